@@ -1,0 +1,59 @@
+/**
+ * What the rooms of the engine process know of each other: the pictures side (sources, compositor,
+ * previews), the sound side (decoding, filters, mixer, meters) and the outputs.
+ */
+import type { Change, ContextState, InputState, RenderingMode, Report } from 'engine/protocol';
+
+/** Sends a report to the binding. */
+export type Tell = (report: Report) => void;
+
+/** Milliseconds on the engine's one clock, `performance.now()`. Pictures and sound both use it. */
+export type EngineTime = number;
+
+/** A composed picture of one canvas, valid only during the call that hands it over. */
+export interface ComposedPicture {
+  context: ContextState;
+  mode: RenderingMode;
+  time: EngineTime;
+  width: number;
+  height: number;
+  /** Planar 4:2:0, BT.709, limited range. */
+  i420: Uint8Array;
+}
+
+/** The pictures side asks for nothing that nobody needs. */
+export interface PictureConsumer {
+  /** True while an output needs this canvas in this mode. */
+  wants(contextId: number, mode: RenderingMode): boolean;
+  onPicture(picture: ComposedPicture): void;
+  /** The compositor was late and left out that many pictures. */
+  onSkipped(contextId: number, count: number): void;
+}
+
+/** Where a source that has sound (a media file, a device, a web page) delivers it. */
+export interface SoundSink {
+  /** Interleaved stereo, 48 kHz, to be heard from `time` on. Late samples are left out. */
+  write(samples: Float32Array, time: EngineTime): void;
+  /** Forgets what has not been heard yet: a seek, a restart, a stop. */
+  flush(): void;
+  close(): void;
+}
+
+export interface MixedBlock {
+  time: EngineTime;
+  /** 1,024 interleaved stereo samples a track in use, by track number 1 to 6. */
+  tracks: Map<number, Float32Array>;
+}
+
+export interface SoundSide {
+  open(handle: number): SoundSink;
+  /** Inputs that a visible item of the program shows, at any depth; kept current by the pictures side. */
+  setHeard(handles: ReadonlySet<number>): void;
+  /** Each change of the model, in order. */
+  apply(change: Change): void;
+}
+
+export type SoundConsumer = (block: MixedBlock) => void;
+
+/** An audio input without a picture (a microphone, the desktop's sound) is the sound side's own. */
+export const isSoundOnly = (input: InputState) => input.type.startsWith('wasapi_');

@@ -1,0 +1,304 @@
+/**
+ * What the binding in the worker and the engine process say to each other.
+ *
+ * The binding holds the whole object model and answers every call from memory. It sends its
+ * changes, batched per turn of its event loop; the process composes, mixes, encodes and reports.
+ * Everything here is plain JSON.
+ */
+
+/** An engine object. Names can be taken again while an old object is still shown, numbers can't. */
+export type Handle = number;
+
+export type Settings = Record<string, unknown>;
+
+export interface VideoInfo {
+  fpsNum: number;
+  fpsDen: number;
+  baseWidth: number;
+  baseHeight: number;
+  outputWidth: number;
+  outputHeight: number;
+  outputFormat: number;
+  colorspace: number;
+  range: number;
+  scaleType: number;
+  fpsType: number;
+}
+
+export interface FilterState {
+  handle: Handle;
+  type: string;
+  name: string;
+  enabled: boolean;
+  settings: Settings;
+}
+
+/** Settings always hold the type's defaults as well. */
+export interface InputState {
+  kind: 'input';
+  name: string;
+  type: string;
+  settings: Settings;
+  muted: boolean;
+  /** Linear multiplier of the fader. */
+  volume: number;
+  /** Bit i is track i + 1; 0 for inputs without sound. */
+  audioMixers: number;
+  /** 0 off, 1 monitor only (kept out of the outputs), 2 monitor and output. */
+  monitoringType: number;
+  forceMono: boolean;
+  syncOffsetMs: number;
+  deinterlaceMode: number;
+  deinterlaceFieldOrder: number;
+  filters: FilterState[];
+}
+
+export interface ItemState {
+  id: number;
+  source: Handle;
+  /** `contextId` of the canvas that the item is drawn on. */
+  context: number;
+  x: number;
+  y: number;
+  scaleX: number;
+  scaleY: number;
+  rotation: number;
+  crop: { top: number; right: number; bottom: number; left: number };
+  visible: boolean;
+  streamVisible: boolean;
+  recordingVisible: boolean;
+  scaleFilter: number;
+  blendingMode: number;
+  blendingMethod: number;
+  selected: boolean;
+}
+
+export interface SceneState {
+  kind: 'scene';
+  name: string;
+  /** Bottom first. */
+  items: ItemState[];
+  filters: FilterState[];
+}
+
+export interface TransitionState {
+  kind: 'transition';
+  name: string;
+  type: string;
+  settings: Settings;
+  /** What it shows at rest, and where a run begins. */
+  shown: Handle | null;
+  /** `run` grows with each start, so that a new run replaces the old one. */
+  towards: { source: Handle; durationMs: number; run: number } | null;
+}
+
+export type SourceState = InputState | SceneState | TransitionState;
+
+export interface ContextState {
+  contextId: number;
+  video: VideoInfo;
+}
+
+export type RenderingMode = 'program' | 'stream' | 'recording';
+
+export interface DisplayState {
+  name: string;
+  context: number;
+  /** Null shows the canvas of the context. */
+  source: Handle | null;
+  mode: RenderingMode;
+  width: number;
+  height: number;
+  paddingColor: { r: number; g: number; b: number };
+  paddingSize: number;
+  drawsUi: boolean;
+  drawsGuideLines: boolean;
+}
+
+/** Channels 0 (the program) to 5, objects rendered beside them, and the flag for apart pictures. */
+export interface GlobalState {
+  channels: (Handle | null)[];
+  backstage: Handle[];
+  multipleRendering: boolean;
+}
+
+export type StreamName = 'horizontal' | 'vertical';
+
+export interface EncoderSettings {
+  encoder: 'x264';
+  preset: string;
+  rateControl: 'CBR' | 'VBR' | 'ABR' | 'CRF';
+  /** Kilobits a second. */
+  bitrate: number;
+  crf: number;
+  /** 0 lets the engine choose: 2 s. */
+  keyframeSeconds: number;
+  profile: string;
+  tune: string;
+  options: string;
+  /** What ffmpeg scales the canvas to. */
+  width: number;
+  height: number;
+}
+
+export interface AudioTrackSettings {
+  /** 1 to 6. */
+  track: number;
+  /** Kilobits a second. */
+  bitrate: number;
+  name: string;
+}
+
+export interface StreamStart {
+  output: 'stream';
+  stream: StreamName;
+  context: number;
+  server: string;
+  key: string;
+  username?: string;
+  password?: string;
+  video: EncoderSettings;
+  audio: AudioTrackSettings;
+  delaySeconds: number;
+  keepDelayOnReconnect: boolean;
+  reconnect: { enabled: boolean; retryDelaySeconds: number; maxRetries: number };
+}
+
+export interface RecordingFile {
+  folder: string;
+  /** With %CCYY, %MM, %DD, %hh, %mm and %ss for the time of the start. */
+  nameFormat: string;
+  format: string;
+  overwriteIfExists: boolean;
+  withoutSpaces: boolean;
+}
+
+export interface RecordingStart {
+  output: 'recording';
+  context: number;
+  file: RecordingFile;
+  /** 'stream': the encoder that the stream uses or would use; `video` then holds its settings. */
+  encoderOf: 'stream' | 'recording';
+  video: EncoderSettings;
+  audio: AudioTrackSettings[];
+  /** Starts a new file by itself. */
+  split: { every: 'time'; seconds: number } | { every: 'size'; megabytes: number } | null;
+}
+
+export interface ReplayStart {
+  output: 'replay-buffer';
+  context: number;
+  file: RecordingFile;
+  prefix: string;
+  suffix: string;
+  seconds: number;
+  encoderOf: 'stream' | 'recording';
+  video: EncoderSettings;
+  audio: AudioTrackSettings[];
+}
+
+export type OutputStart = StreamStart | RecordingStart | ReplayStart;
+
+/** Commands about one source, carried out in order with the changes around them. */
+export type SourceAction =
+  | { action: 'play' }
+  | { action: 'refresh' }
+  | { action: 'hotkey'; hotkey: string; pressed: boolean }
+  | { action: 'mouse-move'; x: number; y: number; modifiers: number }
+  | {
+      action: 'mouse-click';
+      x: number;
+      y: number;
+      modifiers: number;
+      button: number;
+      up: boolean;
+      count: number;
+    }
+  | { action: 'mouse-wheel'; x: number; y: number; modifiers: number; dx: number; dy: number }
+  | { action: 'key'; text: string; modifiers: number; vkey: number; up: boolean };
+
+/** A `put` replaces the whole record of that key; the process finds out what changed. */
+export type Change =
+  | { op: 'put-source'; handle: Handle; state: SourceState }
+  | { op: 'drop-source'; handle: Handle }
+  | { op: 'put-context'; state: ContextState }
+  | { op: 'drop-context'; contextId: number }
+  | { op: 'put-display'; state: DisplayState }
+  | { op: 'drop-display'; name: string }
+  | { op: 'put-global'; state: GlobalState }
+  /** Handles of the inputs that have a volume meter. */
+  | { op: 'put-meters'; handles: Handle[] }
+  | { op: 'act'; handle: Handle; act: SourceAction }
+  | { op: 'start-output'; start: OutputStart }
+  | { op: 'stop-output'; output: 'stream'; stream: StreamName; force: boolean }
+  | { op: 'stop-output'; output: 'recording' | 'replay-buffer'; force: boolean }
+  | { op: 'split-recording' }
+  | { op: 'save-replay' };
+
+/** The first message of the binding on the process's IPC channel, before any change. */
+export interface EngineStart {
+  /** Protects the preview socket; never on a command line. */
+  secret: string;
+  userDataFolder: string;
+  /** Maps device ids to ffmpeg inputs, for tests: ['-f', 'lavfi', '-i', 'testsrc2']. */
+  testDevices?: Record<string, string[]>;
+}
+
+export interface DeviceList {
+  inputAudio: { id: string; description: string }[];
+  outputAudio: { id: string; description: string }[];
+  video: { id: string; description: string }[];
+}
+
+export type OutputSignalName =
+  | 'starting'
+  | 'start'
+  | 'stopping'
+  | 'stop'
+  | 'activate'
+  | 'deactivate'
+  | 'reconnect'
+  | 'reconnect_success'
+  | 'wrote'
+  | 'writing'
+  | 'writing_error';
+
+export interface OutputSignalInfo {
+  type: 'streaming' | 'recording' | 'replay-buffer' | 'virtual-camera';
+  signal: OutputSignalName;
+  code: number;
+  error: string;
+  service?: 'default' | 'vertical';
+}
+
+export interface MeterRecord {
+  handle: Handle;
+  /** Decibels a channel; silence is -65535. `peak` holds the fader's gain, also while muted. */
+  magnitude: number[];
+  peak: number[];
+  inputPeak: number[];
+}
+
+/** What the process tells the binding. */
+export type Report =
+  | { report: 'ready'; previewPort: number }
+  | { report: 'failed'; code: number; message: string }
+  | { report: 'sizes'; sizes: { handle: Handle; width: number; height: number; sound?: boolean }[] }
+  | { report: 'meters'; meters: MeterRecord[] }
+  | { report: 'transition-stopped'; handle: Handle; run: number }
+  /** `file` comes with "wrote". */
+  | { report: 'output'; info: OutputSignalInfo; file?: string }
+  | { report: 'devices'; devices: DeviceList }
+  | {
+      report: 'figures';
+      cpu: number;
+      frameRate: number;
+      laggedFrames: number;
+      totalFrames: number;
+      droppedFrames: number;
+      droppedPercentage: number;
+      /** Kilobits a second. */
+      bandwidth: number;
+      contexts: { contextId: number; skippedFrames: number; encodedFrames: number }[];
+    }
+  | { report: 'log'; level: 'info' | 'warn' | 'error'; message: string };

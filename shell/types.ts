@@ -1,0 +1,116 @@
+/** The desktop shell as the main process uses it. */
+
+export interface Bounds {
+  x: number;
+  y: number;
+  width: number;
+  height: number;
+}
+
+export interface ScreenDisplay {
+  id: number;
+  bounds: Bounds;
+  workArea: Bounds;
+  scaleFactor: number;
+  refreshRate: number;
+  rotation: number;
+  internal: boolean;
+}
+
+export interface WindowOptions {
+  /** Path and query of a page of ours, or the address of an outside page. */
+  url: string;
+  title?: string;
+  width?: number;
+  height?: number;
+  /** Centred when left out. */
+  x?: number;
+  y?: number;
+  minWidth?: number;
+  minHeight?: number;
+  /** Shown as soon as it exists; else with `show()`. */
+  show?: boolean;
+  frame?: boolean;
+  resizable?: boolean;
+  maximizable?: boolean;
+  fullscreenable?: boolean;
+  alwaysOnTop?: boolean;
+  skipTaskbar?: boolean;
+  backgroundColor?: string;
+}
+
+export interface WindowState {
+  bounds: Bounds;
+  visible: boolean;
+  minimized: boolean;
+  maximized: boolean;
+  fullScreen: boolean;
+  focused: boolean;
+}
+
+/** One window on the screen. Orders return at once; `state` is kept current from what the system reports. */
+export interface ShellWindow {
+  readonly id: number;
+  readonly state: Readonly<WindowState>;
+  readonly destroyed: boolean;
+  show(): void;
+  hide(): void;
+  focus(): void;
+  minimize(): void;
+  maximize(): void;
+  restore(): void;
+  setFullScreen(on: boolean): void;
+  setAlwaysOnTop(on: boolean): void;
+  setBounds(bounds: Partial<Bounds>): void;
+  setMinimumSize(width: number, height: number): void;
+  reload(): void;
+  openDevTools(): void;
+  /** Asks first: `onCloseRequest` can refuse. */
+  close(): void;
+  /** Can't be refused. */
+  destroy(): void;
+  /** A message on a channel of the page's `Ipc`. Dropped when the page is gone. */
+  send(channel: string, ...args: unknown[]): void;
+  /** The listener answers whether the window may close. One listener a window. */
+  onCloseRequest(mayClose: () => boolean): void;
+  onClosed(listener: () => void): () => void;
+  /** Moved, resized, shown, hidden, minimized, focused... */
+  onStateChanged(listener: (state: WindowState) => void): () => void;
+}
+
+/** A message of a page. What `handle` gives back answers `sendSync` and `invoke`; for `send` it is ignored. */
+export type PageMessageHandler = (
+  from: ShellWindow,
+  channel: string,
+  args: unknown[],
+) => unknown | Promise<unknown>;
+
+export interface ShellOptions {
+  /** Built pages: `index.html` and `bundles/`. */
+  pagesFolder: string;
+  /** Profile of the browser. */
+  profileFolder: string;
+  /** Further folders that pages may read files from, by the first part of the path. */
+  files: Record<string, string>;
+  /** Called for each page of ours before its first script: the record that `attachShell` gets. */
+  startRecord(url: URL): unknown;
+  handle: PageMessageHandler;
+  log(level: 'info' | 'warn' | 'error', message: string): void;
+}
+
+export interface Shell {
+  /** False under a run without a display: windows exist, but hiding and showing are only recorded. */
+  readonly hasDisplay: boolean;
+  /** Base address of our pages. */
+  readonly origin: string;
+  openWindow(options: WindowOptions): Promise<ShellWindow>;
+  readonly windows: readonly ShellWindow[];
+  displays(): readonly ScreenDisplay[];
+  onDisplaysChanged(listener: () => void): () => void;
+  cursorPosition(): { x: number; y: number };
+  openExternal(url: string): void;
+  /** Writes storage and cookies to disk, then ends the browser. */
+  quit(): Promise<void>;
+  /** The browser ended without being asked to. */
+  onGone(listener: () => void): () => void;
+}
