@@ -2,7 +2,15 @@
  * What the rooms of the engine process know of each other: the pictures side (sources, compositor,
  * previews), the sound side (decoding, filters, mixer, meters) and the outputs.
  */
-import type { Change, ContextState, InputState, RenderingMode, Report } from 'engine/protocol';
+import type {
+  Change,
+  ContextState,
+  DeviceList,
+  EngineStart,
+  InputState,
+  RenderingMode,
+  Report,
+} from 'engine/protocol';
 
 /** Sends a report to the binding. */
 export type Tell = (report: Report) => void;
@@ -46,14 +54,45 @@ export interface MixedBlock {
 }
 
 export interface SoundSide {
+  /** For inputs, and for a stinger transition, whose sound is always heard. */
   open(handle: number): SoundSink;
   /** Inputs that a visible item of the program shows, at any depth; kept current by the pictures side. */
   setHeard(handles: ReadonlySet<number>): void;
   /** Each change of the model, in order. */
   apply(change: Change): void;
+  /** Hands over every mixed block until the returned function is called. */
+  listen(consumer: SoundConsumer): () => void;
+  /** Asks the system anew each time. */
+  devices(): Promise<Pick<DeviceList, 'inputAudio' | 'outputAudio'>>;
+  /** Ends every process and timer of its own. */
+  close(): void;
 }
 
 export type SoundConsumer = (block: MixedBlock) => void;
+
+/** What the outputs add to the figures that the pictures side reports. */
+export interface OutputFigures {
+  droppedFrames: number;
+  droppedPercentage: number;
+  /** Kilobits a second. */
+  bandwidth: number;
+  /** Pictures encoded for each canvas, by `contextId`. */
+  encodedFrames: ReadonlyMap<number, number>;
+}
+
+export interface Outputs extends PictureConsumer {
+  /** Each change of the model, in order. */
+  apply(change: Change): void;
+  figures(): OutputFigures;
+  /** Ends every output in order; settled once all files are complete. */
+  end(): Promise<void>;
+}
+
+/** `createSoundSide` of engine/process/sound/index.ts. */
+export type CreateSoundSide = (start: EngineStart, tell: Tell) => SoundSide;
+
+/** `createOutputs` of engine/process/outputs/index.ts. */
+export type CreateOutputs = (start: EngineStart, tell: Tell, sound: SoundSide) => Outputs;
 
 /** An audio input without a picture (a microphone, the desktop's sound) is the sound side's own. */
 export const isSoundOnly = (input: InputState) => input.type.startsWith('wasapi_');
