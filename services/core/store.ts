@@ -1,0 +1,169 @@
+import { keepEqualParts } from 'util/equal-parts';
+
+/** A named, serialisable change of the state. */
+export interface MutationRecord {
+  type: string;
+  payload: MutationPayload;
+}
+
+export interface MutationPayload {
+  args: unknown[];
+  /** For helper objects: what identifies the thing that they stand for. */
+  constructorArgs?: unknown[];
+  /** The change stays in this window. */
+  __storeSyncIgnore?: true;
+}
+
+export type MutationHandler = (payload: MutationPayload) => void;
+
+export interface StoreModule {
+  state: object;
+  mutations: Record<string, MutationHandler>;
+}
+
+interface Watch {
+  getter: () => unknown;
+  callback: (value: unknown) => void;
+  value: unknown;
+  entries: Set<string>;
+}
+
+function shareOne(a: Set<string>, b: Set<string>) {
+  for (const entry of b) if (a.has(entry)) return true;
+  return false;
+}
+
+/** The window's own flags; no other window ever sees or replaces them. */
+export interface WindowFlags {
+  /** The worker's whole state has arrived. */
+  bulkLoadFinished: boolean;
+  /** The window's translator holds the dictionaries. */
+  i18nReady: boolean;
+}
+
+/**
+ * One window's copy of the whole state: an entry for each service, changed in place by mutations.
+ *
+ * A watch runs once for each batch of changes that touched an entry it read. Its value is compared
+ * with the last one and keeps the parts that are equal, so that views re-render only what changed.
+ */
+export class Store {
+  readonly state: Record<string, unknown> & WindowFlags = {
+    bulkLoadFinished: false,
+    i18nReady: false,
+  };
+
+  private handlers = new Map<string, MutationHandler>();
+  private subscribers = new Set<(record: MutationRecord) => void>();
+  private watches = new Set<Watch>();
+  private touched = new Set<string>();
+  private reading: Set<string> | null = null;
+  private flushScheduled = false;
+
+  registerModule(name: string, module: StoreModule) {
+    this.state[name] ??= module.state;
+    for (const [type, handler] of Object.entries(module.mutations)) {
+      this.handlers.set(type, handler);
+    }
+  }
+
+  /** Reads an entry so that a running watch depends on it. */
+  read(entry: string): unknown {
+    this.reading?.add(entry);
+    return this.state[entry];
+  }
+
+  /** Tells the watches that an entry changed. */
+  touch(entry: string) {
+    this.touched.add(entry);
+    if (this.flushScheduled) return;
+    this.flushScheduled = true;
+    queueMicrotask(() => this.flush());
+  }
+
+  replace(entry: string, value: unknown) {
+    this.state[entry] = value;
+    this.touch(entry);
+  }
+
+  setFlag(flag: keyof WindowFlags, value: boolean) {
+    this.state[flag] = value;
+    this.touch(flag);
+  }
+
+  commit(type: string, payload: MutationPayload) {
+    const handler = this.handlers.get(type);
+    if (!handler) throw new Error(`Unknown mutation: ${type}`);
+    // Touched first: a body that throws half-way has still changed something.
+    const dot = type.indexOf('.');
+    this.touch(dot < 0 ? type : type.slice(0, dot));
+    handler(payload);
+    if (this.subscribers.size === 0) return;
+    const record = { type, payload };
+    for (const subscriber of this.subscribers) subscriber(record);
+  }
+
+  /** Applies a record that came from the worker. */
+  commitMutation(record: MutationRecord) {
+    this.commit(record.type, { ...record.payload, __storeSyncIgnore: true });
+  }
+
+  subscribe(subscriber: (record: MutationRecord) => void): () => void {
+    this.subscribers.add(subscriber);
+    return () => this.subscribers.delete(subscriber);
+  }
+
+  /**
+   * Calls back after the current synchronous work when the getter's value has changed, once for a
+   * batch of changes. The getter's value is copied: a view can keep it.
+   */
+  watch<T>(
+    getter: () => T,
+    callback: (value: T) => void,
+  ): { value: T; current: () => T; stop: () => void } {
+    const watch: Watch = {
+      getter,
+      callback: callback as (value: unknown) => void,
+      value: undefined,
+      entries: new Set(),
+    };
+    this.evaluate(watch);
+    this.watches.add(watch);
+    return {
+      value: watch.value as T,
+      current: () => watch.value as T,
+      stop: () => this.watches.delete(watch),
+    };
+  }
+
+  /** Runs the due watches now instead of after the current synchronous work. */
+  flush() {
+    this.flushScheduled = false;
+    if (this.touched.size === 0) return;
+    const touched = this.touched;
+    this.touched = new Set();
+    for (const watch of [...this.watches]) {
+      if (!this.watches.has(watch) || !shareOne(touched, watch.entries)) continue;
+      try {
+        if (this.evaluate(watch)) watch.callback(watch.value);
+      } catch (error) {
+        // One failing watch must not keep the others from hearing of the change.
+        console.error('A state watch failed', error);
+      }
+    }
+  }
+
+  private evaluate(watch: Watch): boolean {
+    const outer = this.reading;
+    this.reading = new Set();
+    try {
+      const next = keepEqualParts(watch.value, watch.getter());
+      const changed = next !== watch.value;
+      watch.value = next;
+      return changed;
+    } finally {
+      watch.entries = this.reading;
+      this.reading = outer;
+    }
+  }
+}
