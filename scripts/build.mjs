@@ -1,0 +1,67 @@
+/** Builds what `npm start` runs into dist/. With nothing changed it only compares file times. */
+import { createHash } from 'node:crypto';
+import { existsSync, readdirSync, readFileSync, rmSync, statSync, writeFileSync } from 'node:fs';
+import { join } from 'node:path';
+import { fileURLToPath } from 'node:url';
+
+const root = fileURLToPath(new URL('..', import.meta.url));
+const output = join(root, 'dist');
+const stampFile = join(output, 'stamp');
+const sources = [
+  'app',
+  'engine',
+  'services',
+  'shell',
+  'styles',
+  'util',
+  'views',
+  'app-services.ts',
+  'index.html',
+  'package-lock.json',
+  'scripts/build.mjs',
+  'scripts/page-guards.mjs',
+  'tsconfig.json',
+  'vite.config.mjs',
+];
+
+function filesIn(path) {
+  if (!existsSync(path)) return [];
+  if (!statSync(path).isDirectory()) return [path];
+  return readdirSync(path, { recursive: true, withFileTypes: true })
+    .filter(entry => entry.isFile() && !/\.test\.tsx?$/.test(entry.name))
+    .map(entry => join(entry.parentPath ?? entry.path, entry.name));
+}
+
+function stampOfSources() {
+  const hash = createHash('sha1');
+  for (const file of sources.flatMap(source => filesIn(join(root, source)))) {
+    const { mtimeMs, size } = statSync(file);
+    hash.update(`${file} ${mtimeMs} ${size}\n`);
+  }
+  return hash.digest('hex');
+}
+
+export async function build() {
+  const stamp = stampOfSources();
+  if (existsSync(stampFile) && readFileSync(stampFile, 'utf8') === stamp) return;
+
+  process.chdir(root);
+  const { createBuilder } = await import('vite');
+  const builder = await createBuilder({ configFile: join(root, 'vite.config.mjs') });
+  await builder.buildApp();
+  writeFileSync(stampFile, stamp);
+  removeOldFiles();
+}
+
+/** For the test runner. */
+export { build as setup };
+
+/** A studio that runs since before this build still loads parts of its own. */
+function removeOldFiles() {
+  const yesterday = Date.now() - 24 * 60 * 60 * 1000;
+  for (const file of filesIn(output)) {
+    if (statSync(file).mtimeMs < yesterday) rmSync(file);
+  }
+}
+
+if (process.argv[1] === fileURLToPath(import.meta.url)) await build();

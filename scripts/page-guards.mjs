@@ -1,0 +1,71 @@
+import { readFile } from 'node:fs/promises';
+import { isBuiltin } from 'node:module';
+import { parseSync } from 'vite';
+
+const prefix = '\0guard:';
+
+/**
+ * Services load in every window, but the worker alone runs them. In the pages each module that only
+ * the worker has is replaced by one with the same names, which fail on use.
+ *
+ * @returns {import('vite').Plugin}
+ */
+export function pageGuards() {
+  return {
+    name: 'page-guards',
+    enforce: 'pre',
+    applyToEnvironment: environment => environment.name === 'client',
+
+    async resolveId(source, importer, options) {
+      if (isBuiltin(source)) return prefix + source;
+      if (source !== 'velmora') return null;
+      const binding = await this.resolve(source, importer, { ...options, skipSelf: true });
+      return binding && prefix + binding.id;
+    },
+
+    async load(id) {
+      if (!id.startsWith(prefix)) return null;
+      const module = id.slice(prefix.length);
+      if (isBuiltin(module)) {
+        return guardModule(
+          Object.keys(await import(module)),
+          `name + ' of ${module} was used in a window. Only the worker has it.'`,
+        );
+      }
+      return guardModule(
+        await exportedNames(this, module),
+        `'Attempted to access OBS property ' + String(property) + ' outside of the worker process. OBS can only be accessed from the worker process.'`,
+      );
+    },
+  };
+}
+
+/** What a TypeScript module exports at run time, without loading it. */
+async function exportedNames(context, file) {
+  context.addWatchFile(file);
+  const { module } = parseSync(file, await readFile(file, 'utf8'));
+  const names = [];
+  for (const { exportName, importName, isType, moduleRequest } of module.staticExports.flatMap(
+    statement => statement.entries,
+  )) {
+    if (isType) continue;
+    if (exportName.name) names.push(exportName.name);
+    if (importName.kind === 'AllButDefault' && moduleRequest) {
+      const source = await context.resolve(moduleRequest.value, file);
+      if (source) names.push(...(await exportedNames(context, source.id)));
+    }
+  }
+  return names;
+}
+
+function guardModule(exported, message) {
+  const names = exported.filter(name => name !== 'default');
+  return `
+    function guard(name) {
+      const fail = (_, property) => { throw new Error(${message}); };
+      return new Proxy(class {}, { apply: fail, construct: fail, get: fail, set: fail });
+    }
+    ${names.map(name => `const $${name} = /* @__PURE__ */ guard('${name}');`).join('\n')}
+    export { ${names.map(name => `$${name} as ${name}`).join(', ')} };
+    export default { ${names.map(name => `${name}: $${name}`).join(', ')} };`;
+}

@@ -1,0 +1,102 @@
+import { existsSync, readdirSync } from 'node:fs';
+import { basename, resolve } from 'node:path';
+import { defineConfig } from 'vite';
+import { pageGuards } from './scripts/page-guards.mjs';
+
+const folder = import.meta.dirname;
+const output = resolve(folder, process.env.TARVO_BUILD_FOLDER ?? 'dist');
+
+/** Services are named by their classes, on the wire and on disk. */
+const keepNames = true;
+
+/** One flat folder a process: what a file starts beside itself is found from each of its chunks. */
+function nodeBundle(name, entries) {
+  return {
+    consumer: 'server',
+    resolve: { noExternal: ['rxjs', 'ws', 'write-file-atomic', 'uuid'] },
+    build: {
+      ...shared,
+      outDir: resolve(output, name),
+      target: 'node20',
+      rolldownOptions: {
+        input: entries,
+        platform: 'node',
+        output: {
+          keepNames,
+          format: 'esm',
+          entryFileNames: '[name].js',
+          chunkFileNames: 'part-[name]-[hash].js',
+        },
+      },
+    },
+  };
+}
+
+const shared = {
+  sourcemap: true,
+  minify: false,
+  emptyOutDir: false,
+  copyPublicDir: false,
+  reportCompressedSize: false,
+  chunkSizeWarningLimit: 10_000,
+};
+
+/** A file named `NAME-thread.ts` is started as a thread: `new URL('./NAME-thread.js', import.meta.url)`. */
+const engineThreads = Object.fromEntries(
+  readdirSync(resolve(folder, 'engine/process'), { recursive: true })
+    .filter(file => file.endsWith('-thread.ts'))
+    .map(file => [basename(file, '.ts'), resolve(folder, 'engine/process', file)]),
+);
+
+const environments = {
+  main: nodeBundle('main', { main: resolve(folder, 'app/main/index.ts') }),
+  worker: nodeBundle('worker', { main: resolve(folder, 'app/window/worker.ts') }),
+  engine: nodeBundle('engine', {
+    main: resolve(folder, 'engine/process/main.ts'),
+    ...engineThreads,
+  }),
+  client: {
+    build: {
+      ...shared,
+      outDir: resolve(output, 'pages'),
+      target: 'chrome130',
+      assetsDir: 'bundles',
+      modulePreload: { polyfill: false },
+      rolldownOptions: {
+        input: resolve(folder, 'index.html'),
+        output: {
+          keepNames,
+          minify: { compress: true, mangle: { keepNames }, codegen: true },
+          entryFileNames: 'bundles/[name]-[hash].js',
+          chunkFileNames: 'bundles/[name]-[hash].js',
+          assetFileNames: ({ names }) =>
+            names[0]?.endsWith('.css')
+              ? 'bundles/[name]-[hash][extname]'
+              : 'bundles/media/[name]-[hash][extname]',
+        },
+      },
+    },
+  },
+};
+
+for (const [name, { build }] of Object.entries(environments)) {
+  const { input } = build.rolldownOptions;
+  if (!existsSync(input.main ?? input)) delete environments[name];
+}
+
+export default defineConfig({
+  root: folder,
+  appType: 'custom',
+  clearScreen: false,
+  logLevel: 'warn',
+  resolve: { tsconfigPaths: true },
+  plugins: [pageGuards()],
+  environments,
+  builder: {
+    async buildApp(builder) {
+      await Promise.all(
+        Object.keys(environments).map(name => builder.build(builder.environments[name])),
+      );
+    },
+  },
+});
