@@ -56,7 +56,7 @@ export interface InputState {
 export interface ItemState {
   id: number;
   source: Handle;
-  /** `contextId` of the canvas that the item is drawn on. */
+  /** `contextId` of the canvas that the item is drawn on; 0 is none. */
   context: number;
   x: number;
   y: number;
@@ -88,7 +88,10 @@ export interface TransitionState {
   settings: Settings;
   /** What it shows at rest, and where a run begins. */
   shown: Handle | null;
-  /** `run` grows with each start, so that a new run replaces the old one. */
+  /**
+   * `run` grows with each start, so that a new run replaces the old one. Until the binding has read
+   * that a run stopped, it still sends it: it isn't played again.
+   */
   towards: { source: Handle; durationMs: number; run: number } | null;
 }
 
@@ -104,7 +107,7 @@ export type RenderingMode = 'program' | 'stream' | 'recording';
 export interface DisplayState {
   name: string;
   context: number;
-  /** Null shows the canvas of the context. */
+  /** Null shows the canvas of the context; 0, a source that doesn't exist, shows nothing. */
   source: Handle | null;
   mode: RenderingMode;
   width: number;
@@ -165,6 +168,7 @@ export interface StreamStart {
 }
 
 export interface RecordingFile {
+  /** Made when it is missing. */
   folder: string;
   /** With %CCYY, %MM, %DD, %hh, %mm and %ss for the time of the start. */
   nameFormat: string;
@@ -217,7 +221,10 @@ export type SourceAction =
   | { action: 'mouse-wheel'; x: number; y: number; modifiers: number; dx: number; dy: number }
   | { action: 'key'; text: string; modifiers: number; vkey: number; up: boolean };
 
-/** A `put` replaces the whole record of that key; the process finds out what changed. */
+/**
+ * A `put` replaces the whole record of that key; the process finds out what changed. A record may
+ * refer to a handle that is put only later in the same batch, or that is gone: that shows nothing.
+ */
 export type Change =
   | { op: 'put-source'; handle: Handle; state: SourceState }
   | { op: 'drop-source'; handle: Handle }
@@ -235,7 +242,10 @@ export type Change =
   | { op: 'split-recording' }
   | { op: 'save-replay' };
 
-/** The first message of the binding on the process's IPC channel, before any change. */
+/**
+ * The first message of the binding on the process's IPC channel. Every later one is a `Change[]`; after
+ * `ready` comes the whole model. When the channel closes, the process ends its outputs in order and exits.
+ */
 export interface EngineStart {
   /** Protects the preview socket; never on a command line. */
   secret: string;
@@ -247,7 +257,8 @@ export interface EngineStart {
 export interface DeviceList {
   inputAudio: { id: string; description: string }[];
   outputAudio: { id: string; description: string }[];
-  video: { id: string; description: string }[];
+  /** `resolutions` are texts such as "1280x720", largest first. */
+  video: { id: string; description: string; resolutions?: string[] }[];
 }
 
 export type OutputSignalName =
@@ -279,7 +290,10 @@ export interface MeterRecord {
   inputPeak: number[];
 }
 
-/** What the process tells the binding. */
+/**
+ * What the process tells the binding, one report a message. The first `devices` comes before `ready`:
+ * the studio reads the lists as it starts.
+ */
 export type Report =
   | { report: 'ready'; previewPort: number }
   | { report: 'failed'; code: number; message: string }
