@@ -106,6 +106,8 @@ function register(owner: OwnerClass, method: string, registration: Registration)
   own(target, 'mutations')[name] = createHandler(owner, method, registration);
 
   function commit(this: Mutating, ...args: unknown[]) {
+    // JSON turns a missing argument into null, which would take the place of a default.
+    while (args.length > 0 && args.at(-1) === undefined) args.pop();
     const payload: MutationPayload = { args };
     if (this._constructorArgs) payload.constructorArgs = this._constructorArgs;
     if (!registration.options.sync) payload.__storeSyncIgnore = true;
@@ -144,7 +146,7 @@ export function getModule(owner: OwnerClass): StoreModule {
   const prefix = `${ownerName(owner)}.`;
   const handlers = Object.entries((owner.prototype as Mutating).mutations ?? {});
   return {
-    state: structuredClone(owner.initialState ?? {}),
+    state: owner._isHelperFor ? null : structuredClone(owner.initialState ?? {}),
     mutations: Object.fromEntries(handlers.filter(([name]) => name.startsWith(prefix))),
   };
 }

@@ -1,6 +1,7 @@
 import { join } from 'node:path';
 import { getIpc, getStartRecord } from 'shell/client/ipc';
-import { StoredTextsWriter } from 'util/stored-texts';
+import { fileWrites } from 'util/file-writes';
+import { storedTextPath } from 'util/stored-texts';
 
 /** Folder of the stored texts inside the user-data folder. */
 export const storageFolder = 'storage';
@@ -10,24 +11,23 @@ export const storageFolder = 'storage';
  * a window keeps what was stored when it loaded.
  */
 class Storage {
-  private writer: StoredTextsWriter | null = null;
-
-  /** Called once in the worker, before anything is written. */
-  openForWriting() {
-    const folder = join(getStartRecord().paths.userData, storageFolder);
-    this.writer = new StoredTextsWriter(folder, message => console.error(message));
-  }
-
   getItem(key: string): string | null {
     return getStartRecord().storage[key] ?? null;
   }
 
   setItem(key: string, text: string) {
-    this.write(key, text);
+    this.requireWorker(key);
+    getStartRecord().storage[key] = text;
+    fileWrites.write(this.path(key), text);
+    // The main process gives later pages their copy.
+    getIpc().send('storage-changed', key, text);
   }
 
   removeItem(key: string) {
-    this.write(key, null);
+    this.requireWorker(key);
+    delete getStartRecord().storage[key];
+    fileWrites.remove(this.path(key));
+    getIpc().send('storage-changed', key, null);
   }
 
   /** The text, parsed; a damaged one is kept beside its place and counts as absent. */
@@ -37,26 +37,22 @@ class Storage {
     try {
       return JSON.parse(text);
     } catch (error) {
-      if (this.writer) {
-        console.error(`Stored text "${key}" is damaged; the defaults are used. ${error}`);
-        void this.writer.setAside(key);
+      if (getStartRecord().windowId === 'worker') {
+        console.error(`The stored text "${key}" is damaged; the defaults are used. ${error}`);
+        fileWrites.write(`${this.path(key)}.damaged`, text);
+        this.removeItem(key);
       }
       return undefined;
     }
   }
 
-  flush(): Promise<void> {
-    return this.writer?.flush() ?? Promise.resolve();
+  private path(key: string) {
+    return storedTextPath(join(getStartRecord().paths.userData, storageFolder), key);
   }
 
-  private write(key: string, text: string | null) {
-    if (!this.writer) throw new Error(`Only the worker stores texts (key "${key}")`);
-    const { storage } = getStartRecord();
-    if (text === null) delete storage[key];
-    else storage[key] = text;
-    this.writer.write(key, text);
-    // The main process gives later pages their copy.
-    getIpc().send('storage-changed', key, text);
+  private requireWorker(key: string) {
+    if (getStartRecord().windowId === 'worker') return;
+    throw new Error(`Only the worker stores texts (key "${key}")`);
   }
 }
 

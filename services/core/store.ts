@@ -17,7 +17,8 @@ export interface MutationPayload {
 export type MutationHandler = (payload: MutationPayload) => void;
 
 export interface StoreModule {
-  state: object;
+  /** Helper classes have none: they change their parent service's. */
+  state: object | null;
   mutations: Record<string, MutationHandler>;
 }
 
@@ -53,15 +54,23 @@ export class Store {
     i18nReady: false,
   };
 
+  /**
+   * The worker's store hands each change that other windows need to this, as JSON. The change itself
+   * runs on what that text says, so that it has the same effect in every window.
+   */
+  relay: ((record: string) => void) | null = null;
+
+  /** Outside the worker a change that concerns every window is the worker's to make. */
+  commitInWorker: ((record: MutationRecord) => void) | null = null;
+
   private handlers = new Map<string, MutationHandler>();
-  private subscribers = new Set<(record: MutationRecord) => void>();
   private watches = new Set<Watch>();
   private touched = new Set<string>();
   private reading: Set<string> | null = null;
   private flushScheduled = false;
 
   registerModule(name: string, module: StoreModule) {
-    this.state[name] ??= module.state;
+    if (module.state) this.state[name] = module.state;
     for (const [type, handler] of Object.entries(module.mutations)) {
       this.handlers.set(type, handler);
     }
@@ -92,25 +101,29 @@ export class Store {
   }
 
   commit(type: string, payload: MutationPayload) {
-    const handler = this.handlers.get(type);
-    if (!handler) throw new Error(`Unknown mutation: ${type}`);
-    // Touched first: a body that throws half-way has still changed something.
-    const dot = type.indexOf('.');
-    this.touch(dot < 0 ? type : type.slice(0, dot));
-    handler(payload);
-    if (this.subscribers.size === 0) return;
-    const record = { type, payload };
-    for (const subscriber of this.subscribers) subscriber(record);
+    if (payload.__storeSyncIgnore) return this.run(type, payload);
+    if (this.commitInWorker) return this.commitInWorker({ type, payload });
+    if (!this.relay) return this.run(type, payload);
+
+    const text = JSON.stringify({ type, payload });
+    try {
+      this.run(type, (JSON.parse(text) as MutationRecord).payload);
+    } finally {
+      // Also after an error: the other windows then stop at the same point.
+      this.relay(text);
+    }
   }
 
   /** Applies a record that came from the worker. */
-  commitMutation(record: MutationRecord) {
-    this.commit(record.type, { ...record.payload, __storeSyncIgnore: true });
+  commitMutation({ type, payload }: MutationRecord) {
+    this.run(type, payload);
   }
 
-  subscribe(subscriber: (record: MutationRecord) => void): () => void {
-    this.subscribers.add(subscriber);
-    return () => this.subscribers.delete(subscriber);
+  private run(type: string, payload: MutationPayload) {
+    const handler = this.handlers.get(type);
+    if (!handler) throw new Error(`Unknown mutation: ${type}`);
+    this.touch(type.slice(0, type.indexOf('.')));
+    handler(payload);
   }
 
   /**

@@ -1,0 +1,116 @@
+import { type MutationRecord, Service } from 'services/core';
+import type { CatchUp } from 'services/core/replication';
+import { v4 as uuid } from 'uuid';
+
+export enum JsonRpcErrorCode {
+  INVALID_REQUEST = -32600,
+  METHOD_NOT_FOUND = -32601,
+  INVALID_PARAMS = -32602,
+  INTERNAL_JSON_RPC_ERROR = -32603,
+  INTERNAL_SERVER_ERROR = -32000,
+}
+
+export interface JsonRpcRequestOptions {
+  /** References in the result carry no model. */
+  compactMode?: boolean;
+  /** The response names the changes that the request made. */
+  fetchMutations?: boolean;
+  /** No response is sent. */
+  noReturn?: boolean;
+  windowId?: string;
+  /** The last change that the calling window has applied; the response brings all since. */
+  appliedChange?: number;
+}
+
+export interface JsonRpcRequest {
+  jsonrpc: '2.0';
+  id?: string | number;
+  method: string;
+  params: JsonRpcRequestOptions & { resource: string; args?: unknown[] };
+}
+
+export interface JsonRpcError {
+  code: JsonRpcErrorCode;
+  message: string;
+}
+
+export interface JsonRpcResponse {
+  jsonrpc: '2.0';
+  id?: string | number | null;
+  result?: unknown;
+  error?: JsonRpcError;
+  mutations?: MutationRecord[];
+  changes?: CatchUp;
+}
+
+/** Stands in a result for what can't leave the worker. */
+export interface SubscriptionReference {
+  _type: 'SUBSCRIPTION';
+  resourceId: string;
+  emitter: 'STREAM' | 'PROMISE';
+}
+
+export interface ObjectReference {
+  _type: 'SERVICE' | 'HELPER';
+  resourceId: string;
+}
+
+export interface RecordReference {
+  _type: 'REALM_OBJECT';
+  resourceId: string;
+  realmType: string;
+}
+
+export interface EventRecord {
+  _type: 'EVENT';
+  emitter: 'STREAM' | 'PROMISE';
+  resourceId: string;
+  data: unknown;
+  /** Only of promises. */
+  isRejected?: boolean;
+}
+
+export type TypedReference =
+  SubscriptionReference | ObjectReference | RecordReference | EventRecord;
+
+export function isReference(value: unknown): value is TypedReference {
+  return typeof (value as { _type?: unknown } | null)?._type === 'string';
+}
+
+const createRequestWithOptions = (
+  resource: string,
+  method: string,
+  options: JsonRpcRequestOptions,
+  ...args: unknown[]
+): JsonRpcRequest => ({
+  jsonrpc: '2.0',
+  id: uuid(),
+  method,
+  params: { resource, args, ...options },
+});
+
+/** Writes the messages of calls between windows, of stored actions and of the control API. */
+export class JsonrpcService extends Service {
+  createRequest(resource: string, method: string, ...args: unknown[]): JsonRpcRequest {
+    return createRequestWithOptions(resource, method, {}, ...args);
+  }
+
+  createRequestWithOptions = createRequestWithOptions;
+
+  createResponse(id: JsonRpcRequest['id'], result: unknown): JsonRpcResponse {
+    // JSON has no undefined, and a response without a result would be none.
+    return { jsonrpc: '2.0', id, result: result ?? null };
+  }
+
+  createError(request: Pick<JsonRpcRequest, 'id'> | null, error: JsonRpcError): JsonRpcResponse {
+    return { jsonrpc: '2.0', ...(request && { id: request.id }), error };
+  }
+
+  createEvent(event: Omit<EventRecord, '_type'>): {
+    jsonrpc: '2.0';
+    id: null;
+    result: EventRecord;
+  } {
+    return { jsonrpc: '2.0', id: null, result: { _type: 'EVENT', ...event } };
+  }
+}

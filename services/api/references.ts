@@ -1,0 +1,20 @@
+const isWalkable = (value: unknown): value is Record<string, unknown> | unknown[] => {
+  if (Array.isArray(value)) return true;
+  if (typeof value !== 'object' || value === null) return false;
+  const prototype = Object.getPrototypeOf(value);
+  return prototype === Object.prototype || prototype === null;
+};
+
+/**
+ * A copy of a value in which `replace` has put something else in the place of what it recognises,
+ * at any depth. It answers undefined for what stays.
+ */
+export function replaceDeep(value: unknown, replace: (part: unknown) => unknown): unknown {
+  const replaced = replace(value);
+  if (replaced !== undefined) return replaced;
+  if (Array.isArray(value)) return value.map(part => replaceDeep(part, replace));
+  if (!isWalkable(value)) return value;
+  return Object.fromEntries(
+    Object.entries(value).map(([key, part]) => [key, replaceDeep(part, replace)]),
+  );
+}
