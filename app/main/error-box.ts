@@ -1,0 +1,14 @@
+import { spawn } from 'node:child_process';
+
+/** Tells the user what no window of ours can tell any more. Settled once they have read it. */
+export function showErrorBox(title: string, text: string): Promise<void> {
+  if (!process.env.DISPLAY && !process.env.WAYLAND_DISPLAY) return Promise.resolve();
+  const box = spawn('zenity', ['--error', '--no-markup', `--title=${title}`, `--text=${text}`], {
+    stdio: 'ignore',
+  });
+  return new Promise(resolve => {
+    box.on('exit', () => resolve());
+    // Without the program the log alone tells it.
+    box.on('error', () => resolve());
+  });
+}

@@ -1,0 +1,70 @@
+import { readFileSync, statSync, writeFileSync } from 'node:fs';
+import { appendFile } from 'node:fs/promises';
+import { inspect } from 'node:util';
+
+export type LogLevel = 'info' | 'warn' | 'error';
+
+const maxLogBytes = 131_072;
+
+/** The log of all processes. One append runs at a time, so lines keep their order. */
+export class Log {
+  private waiting: string[] = [];
+  private writing: Promise<void> | null = null;
+  private lastMeasure: number | null = null;
+
+  constructor(private readonly file: string) {
+    cutLog(file);
+  }
+
+  /** Gives each line of the text a line of the log. */
+  write(level: LogLevel, sender: string, text: string) {
+    for (const line of text.split('\n')) {
+      const entry = `[${new Date().toISOString()}] [${level}] [${sender}] - ${line}\n`;
+      process.stdout.write(entry);
+      this.waiting.push(entry);
+    }
+    this.writing ??= this.writeWaiting();
+  }
+
+  info = (...values: unknown[]) => {
+    if (!process.env.TARVO_DISABLE_MAIN_LOGGING) this.writeOwn('info', values);
+  };
+
+  error = (...values: unknown[]) => this.writeOwn('error', values);
+
+  /** How much time has passed since the last call. */
+  measure(message: string, time = Date.now()) {
+    const passed = time - (this.lastMeasure ?? time);
+    this.lastMeasure = time;
+    if (passed > 2000) this.info('------------------');
+    this.info(message, `${passed}ms`);
+  }
+
+  /** Settled once every line so far is in the file. */
+  async flush() {
+    while (this.writing) await this.writing;
+  }
+
+  private writeOwn(level: LogLevel, values: unknown[]) {
+    const texts = values.map(value => (typeof value === 'string' ? value : inspect(value)));
+    this.write(level, 'main-process', texts.join(' '));
+  }
+
+  private async writeWaiting() {
+    try {
+      while (this.waiting.length > 0) await appendFile(this.file, this.waiting.splice(0).join(''));
+    } catch (error) {
+      process.stdout.write(`Error writing to log file ${error}\n`);
+    } finally {
+      this.writing = null;
+    }
+  }
+}
+
+/** Rewrites the same file: when it was created tells when the studio was installed. */
+function cutLog(file: string) {
+  const size = statSync(file, { throwIfNoEntry: false })?.size ?? 0;
+  if (size <= maxLogBytes) return;
+  const end = readFileSync(file).subarray(-maxLogBytes);
+  writeFileSync(file, Buffer.concat([Buffer.from('[LOG TRUNCATED]\n'), end]));
+}

@@ -1,0 +1,45 @@
+import type { Party } from './service-calls';
+
+const acknowledgeMilliseconds = 10_000;
+
+export interface ShutdownParts {
+  worker: Pick<Party, 'send'>;
+  /** Closes the main window for good and ends the worker. The program quits once that has ended. */
+  close(): void;
+}
+
+/**
+ * The studio ends when its main window is asked to close: the worker hides it, puts everything in
+ * order and says when it is done.
+ */
+export class Shutdown {
+  private state: 'running' | 'asked' | 'acknowledged' | 'closing' = 'running';
+  private timer: NodeJS.Timeout | undefined;
+
+  constructor(private readonly parts: ShutdownParts) {}
+
+  get hasStarted() {
+    return this.state !== 'running';
+  }
+
+  start() {
+    if (this.state !== 'running') return;
+    this.state = 'asked';
+    this.parts.worker.send('shutdown');
+    this.timer = setTimeout(() => this.complete(), acknowledgeMilliseconds);
+  }
+
+  /** From now on the worker may take its time. */
+  acknowledge() {
+    clearTimeout(this.timer);
+    if (this.state === 'asked') this.state = 'acknowledged';
+  }
+
+  /** Also without a request: the engine could not start. */
+  complete() {
+    clearTimeout(this.timer);
+    if (this.state === 'closing') return;
+    this.state = 'closing';
+    this.parts.close();
+  }
+}

@@ -1,0 +1,66 @@
+import { mkdtempSync, readFileSync, writeFileSync } from 'node:fs';
+import { tmpdir } from 'node:os';
+import { join } from 'node:path';
+import { afterEach, expect, test, vi } from 'vitest';
+import { humanFileSize, releaseChannelOf } from './build-info';
+import { Log } from './log';
+import { placeOf } from './window-state';
+
+afterEach(() => vi.restoreAllMocks());
+
+test('the log is cut at its start only, and gives each line of a text its own', async () => {
+  vi.spyOn(process.stdout, 'write').mockReturnValue(true);
+  const file = join(mkdtempSync(join(tmpdir(), 'tarvo-')), 'app.log');
+  const limit = 131_072;
+  writeFileSync(file, `x${'y'.repeat(limit - 1)}`);
+  new Log(file);
+  expect(readFileSync(file, 'utf8')).toHaveLength(limit);
+
+  writeFileSync(file, `x${'y'.repeat(limit)}`);
+  const log = new Log(file);
+  log.write('warn', 'child', 'one\ntwo');
+  log.info('three', { four: 4 });
+  await log.flush();
+  const [marker, ...lines] = readFileSync(file, 'utf8').split('\n');
+  expect(marker).toBe('[LOG TRUNCATED]');
+  expect(lines.map(line => line.replace(/^y+/, '').replace(/\[[^[]*Z\]/, '[time]'))).toEqual([
+    '[time] [warn] [child] - one',
+    '[time] [warn] [child] - two',
+    '[time] [info] [main-process] - three { four: 4 }',
+    '',
+  ]);
+  expect(lines[0].match(/^y+/)?.[0]).toHaveLength(limit);
+});
+
+test('names sizes and release channels', () => {
+  expect([1023, 1024, 17_179_869_184].map(size => humanFileSize(size, false))).toEqual([
+    '1023 B',
+    '1.0 KiB',
+    '16.0 GiB',
+  ]);
+  expect(humanFileSize(1_500_000, true)).toBe('1.5 MB');
+  expect(['1.2.3', '1.18.0-preview.3', '1.18.0-beta'].map(releaseChannelOf)).toEqual([
+    'latest',
+    'preview',
+    'beta',
+  ]);
+});
+
+test.each([
+  { name: 'comes back where it was', saved: { x: 100, y: 50 }, expected: { x: 100, y: 50 } },
+  { name: 'is centred when its display is gone', saved: { x: 5000, y: 50 }, expected: {} },
+  {
+    name: 'starts on the display that it filled',
+    saved: { x: 100, y: 50, isMaximized: true, displayBounds: bounds(1920) },
+    expected: { x: 1920, y: 0 },
+  },
+])('the main window $name', ({ saved, expected }) => {
+  const displays = [bounds(0), bounds(1920)].map(display => ({ bounds: display }) as never);
+  const size = { width: 800, height: 600 };
+  const place = placeOf({ ...size, isMaximized: false, ...saved }, displays);
+  expect(place).toEqual({ ...size, ...expected });
+});
+
+function bounds(x: number) {
+  return { x, y: 0, width: 1920, height: 1080 };
+}

@@ -1,0 +1,84 @@
+import { readFileSync } from 'node:fs';
+import { join } from 'node:path';
+import type { Bounds, ScreenDisplay, ShellWindow, WindowOptions, WindowState } from 'shell/types';
+import { FileWrites } from 'util/file-writes';
+
+/** The main window as it was last. The bounds are those of the window while it was not maximized. */
+export interface SavedWindow extends Partial<Pick<Bounds, 'x' | 'y'>> {
+  width: number;
+  height: number;
+  isMaximized: boolean;
+  /** Of the display that the window was on. */
+  displayBounds?: Bounds;
+}
+
+const defaults: SavedWindow = { width: 1600, height: 1000, isMaximized: false };
+
+const overlap = (a: Bounds, b: Bounds) =>
+  Math.max(0, Math.min(a.x + a.width, b.x + b.width) - Math.max(a.x, b.x)) *
+  Math.max(0, Math.min(a.y + a.height, b.y + b.height) - Math.max(a.y, b.y));
+
+export const displayOf = (bounds: Bounds, displays: readonly ScreenDisplay[]) =>
+  displays.reduce((best, display) =>
+    overlap(display.bounds, bounds) > overlap(best.bounds, bounds) ? display : best,
+  );
+
+/** A place that no display shows any more is forgotten. */
+export function placeOf(
+  saved: SavedWindow,
+  displays: readonly ScreenDisplay[],
+): Pick<WindowOptions, 'x' | 'y' | 'width' | 'height'> {
+  const { width, height, isMaximized, displayBounds } = saved;
+  const size = { width, height };
+  const isShown = (bounds: Bounds) => displays.some(display => overlap(display.bounds, bounds) > 0);
+  if (isMaximized && displayBounds && isShown(displayBounds)) {
+    return { ...size, x: displayBounds.x, y: displayBounds.y };
+  }
+  const { x, y } = saved;
+  if (x === undefined || y === undefined || !isShown({ x, y, width, height })) return size;
+  return { ...size, x, y };
+}
+
+/** Keeps the size and place of the main window over the runs. */
+export class WindowStateKeeper {
+  saved: SavedWindow;
+  private readonly file: string;
+  private readonly writes: FileWrites;
+  private timer: NodeJS.Timeout | undefined;
+
+  constructor(userDataFolder: string, report: (message: string) => void) {
+    this.file = join(userDataFolder, 'window-state.json');
+    this.writes = new FileWrites(report);
+    this.saved = { ...defaults };
+    try {
+      Object.assign(this.saved, JSON.parse(readFileSync(this.file, 'utf8')));
+    } catch {
+      // The first run, or a damaged file: the defaults will do.
+    }
+  }
+
+  manage(window: ShellWindow, displays: () => readonly ScreenDisplay[]) {
+    window.onStateChanged(state => {
+      if (!state.visible || state.minimized || state.fullScreen) return;
+      this.saved = { ...this.saved, ...describe(state, displays()) };
+      clearTimeout(this.timer);
+      this.timer = setTimeout(() => this.save(), 500);
+    });
+  }
+
+  flush() {
+    clearTimeout(this.timer);
+    this.save();
+    return this.writes.flush();
+  }
+
+  private save() {
+    this.writes.write(this.file, JSON.stringify(this.saved));
+  }
+}
+
+function describe(state: WindowState, displays: readonly ScreenDisplay[]): Partial<SavedWindow> {
+  const displayBounds = displays.length ? displayOf(state.bounds, displays).bounds : undefined;
+  if (state.maximized) return { isMaximized: true, displayBounds };
+  return { ...state.bounds, isMaximized: false, displayBounds };
+}

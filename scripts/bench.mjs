@@ -1,0 +1,43 @@
+/**
+ * Prints how the studio does against its goals: `NAME FIGURE UNIT (goal GOAL)` for each row, or for
+ * the named ones. A row is a file of scripts/bench with a default export of
+ * `{ name, goal, unit, run(): Promise<{ figure, notes }> }`; what it compares itself to goes into the notes.
+ */
+import { readdirSync } from 'node:fs';
+import { join, parse } from 'node:path';
+import { fileURLToPath } from 'node:url';
+import { setUp } from './setup.mjs';
+
+setUp({ forTests: true });
+const { build } = await import('./build.mjs');
+await build();
+const { runnerImport } = await import('vite');
+
+const folder = fileURLToPath(new URL('bench', import.meta.url));
+const asked = process.argv.slice(2);
+const files = readdirSync(folder).filter(file => /\.(ts|mjs)$/.test(file));
+const unknown = asked.filter(name => !files.some(file => parse(file).name === name));
+if (unknown.length > 0) {
+  console.error(
+    `No such row: ${unknown.join(', ')}. There are ${files.map(file => parse(file).name).join(', ')}`,
+  );
+  process.exit(1);
+}
+
+let failures = 0;
+for (const file of files.sort()) {
+  if (asked.length > 0 && !asked.includes(parse(file).name)) continue;
+  try {
+    // Rows are TypeScript and import the studio's own modules.
+    const { module } = await runnerImport(join(folder, file), { resolve: { tsconfigPaths: true } });
+    const row = module.default;
+    const { figure, notes } = await row.run();
+    const digits = Math.abs(figure) < 10 ? 2 : 0;
+    console.log(`${row.name} ${figure.toFixed(digits)} ${row.unit} (goal ${row.goal})`);
+    for (const note of notes) console.log(`  ${note}`);
+  } catch (error) {
+    failures++;
+    console.error(`${parse(file).name} failed:`, error);
+  }
+}
+process.exit(failures > 0 ? 1 : 0);
