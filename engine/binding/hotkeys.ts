@@ -1,0 +1,41 @@
+import { type Input, inputs } from './input';
+import { OutputFlag } from './source-types';
+
+export interface HotkeyRecord {
+  /** 1 is a source. */
+  ObjectType: number;
+  ObjectName: string;
+  HotkeyName: string;
+  HotkeyId: number;
+}
+
+/** The studio carries these out itself, but offers them only for inputs that name them. */
+const soundHotkeys = ['TOGGLE_MUTE', 'TOGGLE_UNMUTE', 'PUSH_TO_MUTE', 'PUSH_TO_TALK'];
+
+/** An id is the input's number and the place of the hotkey in its list. */
+const idsForEachInput = 100;
+
+function hotkeysOf(input: Input): string[] {
+  const sound = input.outputFlags & OutputFlag.audio ? soundHotkeys : [];
+  return [...input.engineHotkeys, ...sound];
+}
+
+export const hotkeyCalls = {
+  OBS_API_QueryHotkeys(): HotkeyRecord[] {
+    return [...inputs.values()].flatMap(input =>
+      hotkeysOf(input).map((hotkey, index) => ({
+        ObjectType: 1,
+        ObjectName: input.name,
+        HotkeyName: hotkey,
+        HotkeyId: input.handle * idsForEachInput + index,
+      })),
+    );
+  },
+
+  OBS_API_ProcessHotkeyStatus(id: number, pressed: boolean) {
+    const handle = Math.floor(id / idsForEachInput);
+    const input = [...inputs.values()].find(input => input.handle === handle);
+    const hotkey = input?.engineHotkeys[id % idsForEachInput];
+    if (input && hotkey) input.act({ action: 'hotkey', hotkey, pressed: !!pressed });
+  },
+};
