@@ -1,0 +1,101 @@
+import type { Bounds, ScreenDisplay, ShellWindow, WindowOptions, WindowState } from '../types';
+import { getIpc } from './ipc';
+
+export type { Bounds, ScreenDisplay, WindowOptions, WindowState };
+
+/** A window of ours under the `windowId` of its page address. */
+export interface WindowReport extends WindowState {
+  windowId: string;
+}
+
+/** All there is, on "desktop-changed": a window that is missing has closed. */
+export interface DesktopReport {
+  windows: WindowReport[];
+  displays: ScreenDisplay[];
+}
+
+/** What may be ordered on "window-order", with the window's id and the arguments as a list. */
+export type WindowOrders = Pick<
+  ShellWindow,
+  | 'show'
+  | 'hide'
+  | 'focus'
+  | 'minimize'
+  | 'maximize'
+  | 'restore'
+  | 'setFullScreen'
+  | 'setAlwaysOnTop'
+  | 'setBounds'
+  | 'setMinimumSize'
+  | 'reload'
+  | 'openDevTools'
+  | 'close'
+  | 'destroy'
+>;
+
+/** Sent on "window-open". */
+export interface OpenWindow {
+  windowId: string;
+  options: WindowOptions;
+  /** Requests to close the window are refused; only `destroy` ends it. */
+  refusesClosing: boolean;
+}
+
+const area = ({ width, height }: Bounds) => Math.max(0, width) * Math.max(0, height);
+
+const overlap = (a: Bounds, b: Bounds) => {
+  const x = Math.max(a.x, b.x);
+  const y = Math.max(a.y, b.y);
+  const width = Math.min(a.x + a.width, b.x + b.width) - x;
+  return area({ x, y, width, height: Math.min(a.y + a.height, b.y + b.height) - y });
+};
+
+/**
+ * The worker's copy of the studio's windows and of the displays. The main process keeps it current;
+ * orders go there one way, and what comes of them shows in the copy.
+ */
+export class Desktop {
+  private report: DesktopReport = { windows: [], displays: [] };
+  private listeners = new Set<(before: DesktopReport, now: DesktopReport) => void>();
+
+  constructor() {
+    getIpc().on('desktop-changed', (report: DesktopReport) => {
+      const before = this.report;
+      this.report = report;
+      for (const listener of [...this.listeners]) listener(before, report);
+    });
+  }
+
+  get displays(): readonly ScreenDisplay[] {
+    return this.report.displays;
+  }
+
+  find(windowId: string): WindowReport | undefined {
+    return this.report.windows.find(window => window.windowId === windowId);
+  }
+
+  /** The display that holds most of the window. */
+  displayOf(windowId: string): ScreenDisplay | undefined {
+    const window = this.find(windowId);
+    if (!window) return undefined;
+    const shares = this.displays.map(display => overlap(display.bounds, window.bounds));
+    return this.displays[shares.indexOf(Math.max(...shares))];
+  }
+
+  onChange(listener: (before: DesktopReport, now: DesktopReport) => void): () => void {
+    this.listeners.add(listener);
+    return () => this.listeners.delete(listener);
+  }
+
+  open(window: OpenWindow) {
+    getIpc().send('window-open', window);
+  }
+
+  order<Order extends keyof WindowOrders>(
+    windowId: string,
+    order: Order,
+    ...args: Parameters<WindowOrders[Order]>
+  ) {
+    getIpc().send('window-order', windowId, order, args);
+  }
+}
