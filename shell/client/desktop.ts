@@ -14,7 +14,7 @@ export interface DesktopReport {
   displays: ScreenDisplay[];
 }
 
-/** What may be ordered on "window-order", with the window's id and the arguments as a list. */
+/** What may be ordered on "desktop-order", with the window's id and the arguments as a list. */
 export type WindowOrders = Pick<
   ShellWindow,
   | 'show'
@@ -33,7 +33,7 @@ export type WindowOrders = Pick<
   | 'destroy'
 >;
 
-/** Sent on "window-open". */
+/** Sent on "desktop-open". */
 export interface OpenWindow {
   windowId: string;
   options: WindowOptions;
@@ -88,7 +88,7 @@ export class Desktop {
   }
 
   open(window: OpenWindow) {
-    getIpc().send('window-open', window);
+    getIpc().send('desktop-open', window);
   }
 
   order<Order extends keyof WindowOrders>(
@@ -96,6 +96,6 @@ export class Desktop {
     order: Order,
     ...args: Parameters<WindowOrders[Order]>
   ) {
-    getIpc().send('window-order', windowId, order, args);
+    getIpc().send('desktop-order', windowId, order, args);
   }
 }
