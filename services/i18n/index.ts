@@ -1,0 +1,1 @@
+export { $t, $translateIfExist, $translateIfExistWithCheck } from './translator';
