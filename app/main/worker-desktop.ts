@@ -21,6 +21,8 @@ const orders: Record<keyof WindowOrders, true> = {
 /** Tells the worker of every window and display, opens its windows and carries out its orders. */
 export class WorkerDesktop {
   private readonly windows = new Map<string, ShellWindow>();
+  /** Orders for windows that do not exist yet. */
+  private readonly opening = new Map<string, (() => void)[]>();
   private scheduled = false;
 
   constructor(
@@ -35,24 +37,40 @@ export class WorkerDesktop {
     this.windows.set(windowId, window);
     window.onStateChanged(() => this.schedule());
     window.onClosed(() => {
-      if (this.windows.get(windowId) === window) this.windows.delete(windowId);
-      this.schedule();
+      if (this.windows.get(windowId) !== window) return;
+      this.windows.delete(windowId);
+      this.worker.send('desktop-closed', windowId);
     });
     this.schedule();
   }
 
   /** For "desktop-open". */
   async open({ windowId, options, refusesClosing }: OpenWindow) {
-    const window = await this.shell.openWindow(options);
-    if (refusesClosing) window.onCloseRequest(() => false);
-    this.add(windowId, window);
+    const waiting: (() => void)[] = [];
+    this.opening.set(windowId, waiting);
+    try {
+      const window = await this.shell.openWindow(options);
+      if (refusesClosing) window.onCloseRequest(() => false);
+      this.add(windowId, window);
+    } catch (error) {
+      this.worker.send('desktop-closed', windowId);
+      throw error;
+    } finally {
+      this.opening.delete(windowId);
+    }
+    for (const order of waiting) order();
   }
 
   /** For "desktop-order". A window that has closed meanwhile needs no order. */
   order(windowId: string, order: keyof WindowOrders, args: never[]) {
     if (!Object.hasOwn(orders, order)) throw new Error(`No order for windows: ${order}`);
-    const window = this.windows.get(windowId);
-    (window?.[order] as ((...args: never[]) => void) | undefined)?.apply(window, args);
+    const run = () => {
+      const window = this.windows.get(windowId);
+      (window?.[order] as ((...args: never[]) => void) | undefined)?.apply(window, args);
+    };
+    const waiting = this.opening.get(windowId);
+    if (waiting) waiting.push(run);
+    else run();
   }
 
   /** A window that is dragged changes many times; the worker hears of it once a turn. */

@@ -8,7 +8,7 @@ export interface WindowReport extends WindowState {
   windowId: string;
 }
 
-/** All there is, on "desktop-changed": a window that is missing has closed. */
+/** All there is, on "desktop-changed". */
 export interface DesktopReport {
   windows: WindowReport[];
   displays: ScreenDisplay[];
@@ -56,13 +56,21 @@ const overlap = (a: Bounds, b: Bounds) => {
  */
 export class Desktop {
   private report: DesktopReport = { windows: [], displays: [] };
-  private listeners = new Set<(before: DesktopReport, now: DesktopReport) => void>();
 
-  constructor() {
+  constructor(listeners: {
+    onChanged(before: DesktopReport): void;
+    /** Also for one that could not be opened. */
+    onWindowClosed(windowId: string): void;
+  }) {
     getIpc().on('desktop-changed', (report: DesktopReport) => {
       const before = this.report;
       this.report = report;
-      for (const listener of [...this.listeners]) listener(before, report);
+      listeners.onChanged(before);
+    });
+    getIpc().on('desktop-closed', (windowId: string) => {
+      const windows = this.report.windows.filter(window => window.windowId !== windowId);
+      this.report = { ...this.report, windows };
+      listeners.onWindowClosed(windowId);
     });
   }
 
@@ -80,11 +88,6 @@ export class Desktop {
     if (!window) return undefined;
     const shares = this.displays.map(display => overlap(display.bounds, window.bounds));
     return this.displays[shares.indexOf(Math.max(...shares))];
-  }
-
-  onChange(listener: (before: DesktopReport, now: DesktopReport) => void): () => void {
-    this.listeners.add(listener);
-    return () => this.listeners.delete(listener);
   }
 
   open(window: OpenWindow) {
