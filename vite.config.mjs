@@ -1,6 +1,7 @@
 import { existsSync, readdirSync } from 'node:fs';
 import { basename, resolve } from 'node:path';
 import { defineConfig } from 'vite';
+import { iconFont } from './scripts/icon-font.mjs';
 import { pageGuards } from './scripts/page-guards.mjs';
 
 const folder = import.meta.dirname;
@@ -63,11 +64,20 @@ const environments = {
       assetsDir: 'bundles',
       modulePreload: { polyfill: false },
       rolldownOptions: {
-        input: resolve(folder, 'index.html'),
+        input: { main: resolve(folder, 'index.html') },
         output: {
           keepNames,
+          // What every page needs from its first moment on.
+          codeSplitting: {
+            groups: [
+              {
+                name: 'vendors~renderer',
+                test: /node_modules\/(react|react-dom|rxjs|scheduler)\//,
+              },
+            ],
+          },
           minify: { compress: true, mangle: { keepNames }, codegen: true },
-          entryFileNames: 'bundles/[name]-[hash].js',
+          entryFileNames: 'bundles/renderer-[hash].js',
           chunkFileNames: 'bundles/[name]-[hash].js',
           assetFileNames: ({ names }) =>
             names[0]?.endsWith('.css')
@@ -81,7 +91,7 @@ const environments = {
 
 for (const [name, { build }] of Object.entries(environments)) {
   const { input } = build.rolldownOptions;
-  if (!existsSync(input.main ?? input)) delete environments[name];
+  if (!existsSync(input.main)) delete environments[name];
 }
 
 export default defineConfig({
@@ -90,7 +100,7 @@ export default defineConfig({
   clearScreen: false,
   logLevel: 'warn',
   resolve: { tsconfigPaths: true },
-  plugins: [pageGuards()],
+  plugins: [pageGuards(), iconFont()],
   environments,
   builder: {
     async buildApp(builder) {

@@ -1,0 +1,35 @@
+import type { ThemeId } from 'util/theme-ids';
+
+export interface Color {
+  r: number;
+  g: number;
+  b: number;
+}
+
+const color = (r: number, g: number, b: number): Color => ({ r, g, b });
+
+// For what is drawn without style sheets. These are tables of their own, not the theme variables.
+
+/** Background of the windows laid over a game. */
+export const THEME_BACKGROUNDS: Record<ThemeId, Color> = {
+  'night-theme': color(23, 36, 45),
+  'day-theme': color(245, 248, 250),
+  'vantor-dark': color(17, 17, 17),
+  'vantor-light': color(243, 243, 243),
+};
+
+/** Background of the volume meters. */
+export const SECTION_BACKGROUNDS: Record<ThemeId, Color> = {
+  'night-theme': color(11, 22, 29),
+  'day-theme': color(227, 232, 235),
+  'vantor-dark': color(0, 0, 0),
+  'vantor-light': color(255, 255, 255),
+};
+
+/** Around the picture of a preview. */
+export const DISPLAY_BACKGROUNDS: Record<ThemeId, Color> = {
+  'night-theme': color(11, 22, 29),
+  'day-theme': color(227, 232, 235),
+  'vantor-dark': color(37, 37, 37),
+  'vantor-light': color(255, 255, 255),
+};

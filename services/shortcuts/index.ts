@@ -1,0 +1,57 @@
+import type { AppService } from 'services/app';
+import { ExecuteInCurrentWindow, getServiceInstance, Inject, Service } from 'services/core';
+import type { NavigationService } from 'services/navigation';
+import { getStartRecord } from 'shell/client/ipc';
+
+type KeyStroke = Pick<KeyboardEvent, 'ctrlKey' | 'shiftKey' | 'altKey' | 'code'>;
+
+const handlers = new Map<string, () => void>();
+
+const normalize = (key: string) => key.replace(/\s/g, '').toUpperCase();
+
+/** Keys typed into a field edit the field. */
+function takesTyping(target: EventTarget | null) {
+  if (!(target instanceof HTMLElement)) return false;
+  return target.isContentEditable || ['INPUT', 'TEXTAREA', 'WEBVIEW'].includes(target.tagName);
+}
+
+/** Calls services when their keys are pressed on the editor page. */
+export class ShortcutsService extends Service {
+  @Inject() private navigationService!: NavigationService;
+  @Inject() private appService!: AppService;
+
+  /** Names the physical keys, so that the same places work on every layout. */
+  static getShortcutName({ ctrlKey, shiftKey, altKey, code }: KeyStroke): string {
+    const held = [ctrlKey && 'Ctrl', shiftKey && 'Shift', altKey && 'Alt'].filter(Boolean);
+    return [...held, code.replace('Key', '')].join('+').toUpperCase();
+  }
+
+  @ExecuteInCurrentWindow()
+  registerShortcut(key: string, handler: () => void) {
+    handlers.set(normalize(key), handler);
+  }
+
+  /** Started by the main window. Returns what ends it. */
+  @ExecuteInCurrentWindow()
+  listen(): () => void {
+    const onKeyDown = (event: KeyboardEvent) => {
+      if (takesTyping(event.target)) return;
+      if (this.navigationService.state.currentPage !== 'Studio') return;
+      if (this.appService.state.loading) return;
+      handlers.get(ShortcutsService.getShortcutName(event))?.();
+    };
+    if (getStartRecord().platform === 'darwin') return () => undefined; // the menu bar has these keys
+    document.addEventListener('keydown', onKeyDown);
+    return () => document.removeEventListener('keydown', onKeyDown);
+  }
+}
+
+/** Marks a service's method that a key calls, such as "Ctrl+Z". */
+export function shortcut(key: string) {
+  return (target: object, method: string) => {
+    handlers.set(normalize(key), () => {
+      const service = getServiceInstance(target.constructor.name);
+      (service.actions as unknown as Record<string, () => void>)[method]();
+    });
+  };
+}

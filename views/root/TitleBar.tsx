@@ -1,0 +1,86 @@
+import cx from 'classnames';
+import { useEffect, useState } from 'react';
+import { $t } from 'services/i18n';
+import { getIpc, getStartRecord } from 'shell/client/ipc';
+import { orderWindow } from 'shell/client/window';
+import { isDevelopment } from 'util/build-mode';
+import { useRealmObject } from 'views/hooks/use-realm-object';
+import { useStoreState } from 'views/hooks/use-store-state';
+import { Services } from 'views/services';
+import { AppIcon } from 'views/shared/AppIcon';
+import { BrambleSvg } from 'views/shared/BrambleSvg';
+import styles from './TitleBar.module.css';
+import { dragWindow } from './window-drag';
+
+interface TitleBarProps {
+  windowId: string;
+  className?: string;
+}
+
+/** Turns true with the first error that any window logs; development builds only. */
+function useLoggedError() {
+  const [hasError, setHasError] = useState(false);
+  useEffect(() => {
+    if (isDevelopment()) return getIpc().on('unhandledErrorState', () => setHasError(true));
+  }, []);
+  return hasError;
+}
+
+function closeWindow() {
+  const isMain = getStartRecord().windowId === 'main';
+  const isLive = isMain && Services.StreamingService.views.isStreaming;
+  if (isLive && !window.confirm($t('Are you sure you want to exit while live?'))) return;
+  orderWindow('close');
+}
+
+export default function TitleBar({ windowId, className }: TitleBarProps) {
+  const { WindowsService, CustomizationService } = Services;
+  const { theme } = useRealmObject(CustomizationService.state);
+  const { title, maximizable } = useStoreState(() => {
+    const record = WindowsService.state[windowId];
+    return { title: record?.title, maximizable: record?.maximizable !== false };
+  });
+  const hasError = useLoggedError();
+  const isMac = getStartRecord().platform === 'darwin';
+
+  return (
+    <div className={cx(styles.bar, theme, className, { [styles.error]: hasError })}>
+      {!isMac && (theme.includes('vantor') ? <BrambleSvg className={styles.icon} /> : <AppIcon />)}
+      {/* biome-ignore lint/a11y/noStaticElementInteractions: the bar of a window, with buttons beside it */}
+      <div
+        className={styles.title}
+        onPointerDown={dragWindow}
+        onDoubleClick={() => orderWindow('toggle-maximize')}
+      >
+        {title}
+      </div>
+      {!isMac && (
+        <div className={styles.actions}>
+          {isDevelopment() && (
+            <button
+              type="button"
+              className="icon-reset"
+              title={$t('Reload')}
+              onClick={() => orderWindow('reload')}
+            />
+          )}
+          <button
+            type="button"
+            className="icon-subtract"
+            title={$t('Minimize')}
+            onClick={() => orderWindow('minimize')}
+          />
+          {maximizable && (
+            <button
+              type="button"
+              className="icon-expand-1"
+              title={$t('Maximize')}
+              onClick={() => orderWindow('toggle-maximize')}
+            />
+          )}
+          <button type="button" className="icon-close" title={$t('Close')} onClick={closeWindow} />
+        </div>
+      )}
+    </div>
+  );
+}

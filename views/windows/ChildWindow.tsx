@@ -1,0 +1,77 @@
+import { useEffect, useState } from 'react';
+import { getIpc } from 'shell/client/ipc';
+import { useSubscription } from 'views/hooks/timing';
+import { useStoreState } from 'views/hooks/use-store-state';
+import { NamedView } from 'views/registry/NamedView';
+import { WindowEdges } from 'views/root/WindowEdges';
+import { Services } from 'views/services';
+import { LoadingBars } from 'views/shared/LoadingBars';
+import { ThemeRoot } from 'views/shared/ThemeRoot';
+import styles from './DialogWindow.module.css';
+import { type Dialog, type DialogOptions, replacesOthers, updateDialogs } from './dialog-stack';
+import { useStyleBlockersOnResize } from './use-style-blockers-on-resize';
+import { useWindowReady } from './use-window-ready';
+
+/** Views of a replaced dialog release what they hold before the next one appears. */
+const replacementPause = 50;
+
+function useDialogs(): Dialog[] {
+  const { WindowsService } = Services;
+  const [dialogs, setDialogs] = useState<Dialog[]>([]);
+  const [latest, setLatest] = useState<DialogOptions>(() => WindowsService.state.child);
+
+  useSubscription(WindowsService.windowUpdated, ({ windowId, options }) => {
+    if (windowId === 'child') setLatest(options);
+  });
+
+  useEffect(() => {
+    if (!replacesOthers(latest)) {
+      setDialogs(current => updateDialogs(current, latest));
+      return;
+    }
+    setDialogs([]);
+    const timer = setTimeout(() => setDialogs(updateDialogs([], latest)), replacementPause);
+    return () => clearTimeout(timer);
+  }, [latest]);
+  return dialogs;
+}
+
+function Dialogs() {
+  const { AppService } = Services;
+  const loading = useStoreState(() => AppService.state.loading);
+  const dialogs = useDialogs();
+  const title = dialogs.at(-1)?.options.title;
+
+  useStyleBlockersOnResize(dialogs.length > 0);
+  useEffect(() => {
+    if (title) document.title = title;
+  }, [title]);
+  useEffect(() => {
+    const close = () => Services.WindowsService.actions.closeChildWindow();
+    return getIpc().on('closeWindow', close);
+  }, []);
+
+  if (loading) return null;
+  return dialogs.map(({ key, options }, index) => (
+    <div key={key} className={styles.dialog} hidden={index < dialogs.length - 1}>
+      <NamedView name={options.componentName} />
+    </div>
+  ));
+}
+
+/** The one window that shows all dialogs, and is hidden between them. */
+export default function ChildWindow() {
+  const ready = useWindowReady();
+  return (
+    <ThemeRoot className={styles.window}>
+      {ready ? <NamedView name="TitleBar" componentProps={{ windowId: 'child' }} /> : null}
+      <div className={styles.content}>
+        <div className={styles.blank}>
+          <LoadingBars width={30} />
+        </div>
+        {ready ? <Dialogs /> : <NamedView name="Loader" />}
+      </div>
+      <WindowEdges />
+    </ThemeRoot>
+  );
+}

@@ -1,0 +1,46 @@
+import cx from 'classnames';
+import { useRealmObject } from 'views/hooks/use-realm-object';
+import { useStoreState } from 'views/hooks/use-store-state';
+import { NamedView } from 'views/registry/NamedView';
+import { WindowEdges } from 'views/root/WindowEdges';
+import { Services } from 'views/services';
+import { ThemeRoot } from 'views/shared/ThemeRoot';
+import styles from './Main.module.css';
+import { useWindowReady } from './use-window-ready';
+
+/** Pages that stay visible while something long runs. */
+const pagesWithoutSpinner = ['Onboarding', 'BrowseOverlays'];
+
+/** The studio window. */
+export default function Main() {
+  const { AppService, NavigationService } = Services;
+  const { currentPage, params } = useRealmObject(NavigationService.state);
+  const { loading, errorAlert } = useStoreState(() => ({
+    loading: AppService.state.loading,
+    errorAlert: AppService.state.errorAlert,
+  }));
+  const ready = useWindowReady();
+  const spinner = loading && !pagesWithoutSpinner.includes(currentPage);
+
+  return (
+    <ThemeRoot className={styles.main}>
+      {ready && (
+        <NamedView
+          name="TitleBar"
+          componentProps={{ windowId: 'main', className: errorAlert ? styles.titlebarError : '' }}
+        />
+      )}
+      {ready && !spinner && (
+        <div className={styles.page}>
+          <NamedView name={currentPage} componentProps={{ params }} />
+        </div>
+      )}
+      {(!ready || spinner) && (
+        <div className={cx(styles.loading, { [styles.initialLoading]: !ready })}>
+          <NamedView name="Loader" />
+        </div>
+      )}
+      <WindowEdges />
+    </ThemeRoot>
+  );
+}

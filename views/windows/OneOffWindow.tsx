@@ -1,0 +1,37 @@
+import { getStartRecord } from 'shell/client/ipc';
+import { useStoreState } from 'views/hooks/use-store-state';
+import { NamedView } from 'views/registry/NamedView';
+import { WindowEdges } from 'views/root/WindowEdges';
+import { Services } from 'views/services';
+import { LoadingBars } from 'views/shared/LoadingBars';
+import { ThemeRoot } from 'views/shared/ThemeRoot';
+import styles from './DialogWindow.module.css';
+import { useStyleBlockersOnResize } from './use-style-blockers-on-resize';
+import { useWindowReady } from './use-window-ready';
+
+/** Frames every window beside the studio and its dialogs: projectors, pop-outs. */
+export default function OneOffWindow() {
+  const { windowId } = getStartRecord();
+  const ready = useWindowReady();
+  const { componentName, isFullScreen } = useStoreState(() => {
+    const record = Services.WindowsService.state[windowId];
+    return { componentName: record?.componentName ?? 'Blank', isFullScreen: record?.isFullScreen };
+  });
+  useStyleBlockersOnResize();
+  return (
+    <ThemeRoot className={styles.window}>
+      {ready && !isFullScreen && <NamedView name="TitleBar" componentProps={{ windowId }} />}
+      <div className={styles.content}>
+        <div className={styles.blank}>
+          <LoadingBars width={30} />
+        </div>
+        {ready && (
+          <div className={styles.dialog}>
+            <NamedView name={componentName} />
+          </div>
+        )}
+      </div>
+      {!isFullScreen && <WindowEdges />}
+    </ThemeRoot>
+  );
+}
