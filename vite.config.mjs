@@ -1,6 +1,7 @@
 import { existsSync, readdirSync } from 'node:fs';
 import { basename, resolve } from 'node:path';
 import { defineConfig } from 'vite';
+import { buildCompositor } from './scripts/build-compositor.mjs';
 import { iconFont } from './scripts/icon-font.mjs';
 import { pageGuards } from './scripts/page-guards.mjs';
 
@@ -104,9 +105,10 @@ export default defineConfig({
   environments,
   builder: {
     async buildApp(builder) {
-      await Promise.all(
-        Object.keys(environments).map(name => builder.build(builder.environments[name])),
-      );
+      await Promise.all([
+        buildCompositor(resolve(output, 'engine/compositor.wasm')),
+        ...Object.keys(environments).map(name => builder.build(builder.environments[name])),
+      ]);
     },
   },
 });

@@ -19,4 +19,4 @@ export async function buildCompositor(outputFile = join(root, 'dist/engine/compo
   if (error) throw new Error(`The compositor does not compile: ${error.message}\n${stderr}`);
 }
 
-if (process.argv[1] === fileURLToPath(import.meta.url)) await buildCompositor();
+if (process.argv[1] === fileURLToPath(import.meta.url)) await buildCompositor(process.argv[2]);

@@ -18,6 +18,7 @@ const sources = [
   'app-services.ts',
   'index.html',
   'package-lock.json',
+  'scripts/build-compositor.mjs',
   'scripts/build.mjs',
   'scripts/page-guards.mjs',
   'tsconfig.json',

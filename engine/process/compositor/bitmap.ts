@@ -1,0 +1,87 @@
+import type { PixelMemory } from './pixel-memory';
+
+/** Larger pictures are refused: the compositor's lines hold no more. */
+export const MOST_PIXELS_A_SIDE = 16384;
+
+let lastVersion = 0;
+
+/** A picture in the shared memory: premultiplied RGBA, rows padded to whole vectors. */
+export class Bitmap {
+  /** No two contents of any pictures ever share a version. */
+  version = ++lastVersion;
+  /** True promises that every pixel is. */
+  opaque = false;
+  /** Smaller copies, made by the compositor when it draws the picture at less than half its size. */
+  readonly smaller = new Map<string, Bitmap>();
+
+  private constructor(
+    private readonly memory: PixelMemory,
+    readonly address: number,
+    readonly stride: number,
+    readonly width: number,
+    readonly height: number,
+    private readonly ownsPixels: boolean,
+  ) {}
+
+  /** The pixels are whatever lay there before. */
+  static create(memory: PixelMemory, width: number, height: number): Bitmap {
+    if (
+      !(width >= 1 && height >= 1 && width <= MOST_PIXELS_A_SIDE && height <= MOST_PIXELS_A_SIDE)
+    ) {
+      throw new Error(`A picture of ${width}x${height} pixels is not possible`);
+    }
+    const stride = Math.ceil(width / 8) * 32;
+    // Reading two neighbours at the last pixel reaches a little further.
+    const address = memory.allocate(stride * height + 64);
+    return new Bitmap(memory, address, stride, width, height, true);
+  }
+
+  /** `pixels` are premultiplied RGBA without padding. */
+  static from(memory: PixelMemory, width: number, height: number, pixels: Uint8Array): Bitmap {
+    const bitmap = Bitmap.create(memory, width, height);
+    bitmap.write(pixels);
+    return bitmap;
+  }
+
+  /** A part of this picture, on the same pixels; valid as long as they are. */
+  part(left: number, top: number, width: number, height: number): Bitmap {
+    const address = this.address + top * this.stride + left * 4;
+    const part = new Bitmap(this.memory, address, this.stride, width, height, false);
+    part.version = this.version;
+    part.opaque = this.opaque;
+    return part;
+  }
+
+  changed() {
+    this.version = ++lastVersion;
+  }
+
+  write(pixels: Uint8Array) {
+    const length = this.width * 4;
+    const target = this.memory.bytes(this.address, this.stride * this.height);
+    for (let row = 0; row < this.height; row++) {
+      target.set(pixels.subarray(row * length, (row + 1) * length), row * this.stride);
+    }
+    this.changed();
+  }
+
+  /** A copy without padding. */
+  read(target = new Uint8Array(this.width * this.height * 4)): Uint8Array {
+    const length = this.width * 4;
+    const source = this.memory.bytes(this.address, this.stride * this.height);
+    if (length === this.stride) {
+      target.set(source);
+      return target;
+    }
+    for (let row = 0; row < this.height; row++) {
+      target.set(source.subarray(row * this.stride, row * this.stride + length), row * length);
+    }
+    return target;
+  }
+
+  release() {
+    for (const copy of this.smaller.values()) copy.release();
+    this.smaller.clear();
+    if (this.ownsPixels) this.memory.release(this.address);
+  }
+}

@@ -1,0 +1,368 @@
+import { Worker } from 'node:worker_threads';
+import { invertMatrix, type Matrix } from 'util/item-geometry';
+import { Bitmap } from './bitmap';
+import { PixelMemory } from './pixel-memory';
+
+export const Blending = {
+  normal: 0,
+  additive: 1,
+  subtract: 2,
+  screen: 3,
+  multiply: 4,
+  lighten: 5,
+  darken: 6,
+} as const;
+
+/** A picture as it is drawn into another one. */
+export interface Layer {
+  picture: Bitmap;
+  /** From the picture's pixels to the target's. */
+  matrix: Matrix;
+  /** What is left out at each side, in pixels of the picture. */
+  crop?: { left: number; top: number; right: number; bottom: number };
+  /** 0 to 1. */
+  opacity?: number;
+  blending?: number;
+  /** Takes the nearest pixel in place of a mixture. */
+  nearest?: boolean;
+}
+
+/** A target that knows what it shows, so that a still scene costs nothing. */
+export interface Surface {
+  bitmap: Bitmap;
+  /** Planar 4:2:0 of the same picture; 0 until someone wants it. */
+  planar: number;
+  recipe: Float64Array;
+  recipeLength: number;
+  /** The planar copy belongs to what the bitmap shows. */
+  planarIsCurrent: boolean;
+}
+
+const OPAQUE_BLACK = 0xff000000;
+const CONTROL_WORD = 4096 / 4;
+const JOB_WORD = 4160 / 4;
+const Kind = { compose: 0, halve: 1, unfold: 2, premultiply: 3 } as const;
+const WORDS_IN_LAYER = 20;
+const SCRATCH_BYTES = 2 * 65536 + 512;
+/** Waking the other threads takes longer than this many pixels. */
+const SMALL_JOB = 40_000;
+
+/**
+ * Draws pictures into pictures on several threads at once. A call returns when the work is done:
+ * what it shows can't change meanwhile.
+ */
+export class Compositor {
+  readonly memory = new PixelMemory();
+  private readonly words = new Int32Array(this.memory.memory.buffer, 0, 2048);
+  private readonly run: (scratch: number) => void;
+  private readonly runAlone: (scratch: number) => void;
+  private readonly scratch = this.memory.allocate(SCRATCH_BYTES);
+  private readonly threads: Worker[] = [];
+  private layerAddress = 0;
+  private layerRoom = 0;
+  /** Layers and the versions of their pictures, as numbers. */
+  private recipe = new Float64Array(64 * (WORDS_IN_LAYER + 1));
+
+  constructor(module: WebAssembly.Module, threadCount = 4) {
+    const imports = { env: { memory: this.memory.memory } };
+    const exports = new WebAssembly.Instance(module, imports).exports;
+    this.run = exports.run as (scratch: number) => void;
+    this.runAlone = exports.runAlone as (scratch: number) => void;
+    for (let index = 1; index < threadCount; index++) {
+      const thread = new Worker(
+        `const { module, memory, scratch } = require('node:worker_threads').workerData;
+         new WebAssembly.Instance(module, { env: { memory } }).exports.help(scratch);`,
+        {
+          eval: true,
+          workerData: {
+            module,
+            memory: this.memory.memory,
+            scratch: this.memory.allocate(SCRATCH_BYTES),
+          },
+        },
+      );
+      thread.unref();
+      this.threads.push(thread);
+    }
+  }
+
+  async close() {
+    await Promise.all(this.threads.map(thread => thread.terminate()));
+  }
+
+  createBitmap(width: number, height: number): Bitmap {
+    return Bitmap.create(this.memory, width, height);
+  }
+
+  createSurface(width: number, height: number): Surface {
+    return {
+      bitmap: this.createBitmap(width, height),
+      planar: 0,
+      recipe: new Float64Array(0),
+      recipeLength: -1,
+      planarIsCurrent: false,
+    };
+  }
+
+  releaseSurface(surface: Surface) {
+    surface.bitmap.release();
+    if (surface.planar) this.memory.release(surface.planar);
+    surface.planar = 0;
+  }
+
+  planarBytes(surface: Surface): Uint8Array {
+    const { width, height } = surface.bitmap;
+    return this.memory.bytes(surface.planar, planarLength(width, height));
+  }
+
+  /**
+   * Draws the layers, lowest first, over the background (packed, alpha highest). Does nothing when
+   * the surface shows just that already.
+   */
+  compose(
+    surface: Surface,
+    layers: readonly Layer[],
+    options: { background?: number; planar?: boolean } = {},
+  ) {
+    const { bitmap } = surface;
+    const background = options.background ?? OPAQUE_BLACK;
+    const prepared = layers.flatMap(layer => prepareLayer(layer, bitmap) ?? []);
+    const lowest = Math.max(
+      0,
+      prepared.findLastIndex(layer => layer.covers),
+    );
+    const visible = prepared.slice(lowest);
+    for (const layer of visible) this.shrinkPicture(layer);
+    const length = this.writeRecipe(visible, background);
+    const same = this.isSameRecipe(surface, length);
+    if (same && (!options.planar || surface.planarIsCurrent)) return;
+
+    if (options.planar && !surface.planar) {
+      surface.planar = this.memory.allocate(planarLength(bitmap.width, bitmap.height) + 64);
+    }
+    const covered = visible.length > 0 && visible[0].covers;
+    this.writeLayers(visible);
+    this.do(Kind.compose, bitmap.width, bitmap.height, [
+      bitmap.address,
+      bitmap.stride,
+      bitmap.width,
+      bitmap.height,
+      background,
+      covered ? 1 : 0,
+      this.layerAddress,
+      visible.length,
+      options.planar ? surface.planar : 0,
+    ]);
+    surface.planarIsCurrent = Boolean(options.planar);
+    if (same) return;
+    if (surface.recipe.length < length) surface.recipe = new Float64Array(length * 2);
+    surface.recipe.set(this.recipe.subarray(0, length));
+    surface.recipeLength = length;
+    bitmap.opaque = covered || background >>> 24 === 255;
+    bitmap.changed();
+  }
+
+  /** Planar 4:2:0 (BT.709, limited range, no padding) at `planar` becomes the picture. */
+  unfold(planar: number, target: Bitmap) {
+    this.do(Kind.unfold, target.width, target.height, [
+      planar,
+      target.width,
+      target.height,
+      target.address,
+      target.stride,
+    ]);
+    target.opaque = true;
+    target.changed();
+  }
+
+  premultiply(target: Bitmap) {
+    this.do(Kind.premultiply, target.width, target.height, [target.address, target.stride]);
+    target.changed();
+  }
+
+  /** A picture drawn at less than half its size flickers unless it is made smaller first. */
+  private shrinkPicture(layer: PreparedLayer) {
+    if (layer.nearest) return;
+    let { picture } = layer;
+    let across = 1;
+    let down = 1;
+    const perU = 1 / Math.hypot(layer.toPicture.a, layer.toPicture.c);
+    const perV = 1 / Math.hypot(layer.toPicture.b, layer.toPicture.d);
+    while (true) {
+      const halveWidth = perU * across < 0.499 && picture.width > 1;
+      const halveHeight = perV * down < 0.499 && picture.height > 1;
+      if (!halveWidth && !halveHeight) break;
+      if (halveWidth) across *= 2;
+      if (halveHeight) down *= 2;
+      picture = this.halved(picture, halveWidth, halveHeight);
+    }
+    if (picture === layer.picture) return;
+    layer.picture = picture;
+    const { a, b, c, d, e, f } = layer.toPicture;
+    layer.toPicture = {
+      a: a / across,
+      b: b / down,
+      c: c / across,
+      d: d / down,
+      e: e / across,
+      f: f / down,
+    };
+    layer.left /= across;
+    layer.right /= across;
+    layer.top /= down;
+    layer.bottom /= down;
+  }
+
+  private halved(picture: Bitmap, across: boolean, down: boolean): Bitmap {
+    const key = `${across}${down}`;
+    const width = across ? Math.ceil(picture.width / 2) : picture.width;
+    const height = down ? Math.ceil(picture.height / 2) : picture.height;
+    let half = picture.smaller.get(key);
+    if (!half) {
+      half = this.createBitmap(width, height);
+      half.version = 0;
+      picture.smaller.set(key, half);
+    }
+    if (half.version !== picture.version) {
+      this.do(Kind.halve, width, height, [
+        picture.address,
+        picture.stride,
+        picture.width,
+        picture.height,
+        half.address,
+        half.stride,
+        width,
+        across ? 1 : 0,
+        down ? 1 : 0,
+      ]);
+      half.version = picture.version;
+      half.opaque = picture.opaque;
+    }
+    return half;
+  }
+
+  private writeRecipe(layers: PreparedLayer[], background: number): number {
+    const length = 1 + layers.length * (WORDS_IN_LAYER + 1);
+    if (this.recipe.length < length) this.recipe = new Float64Array(length * 2);
+    const { recipe } = this;
+    recipe[0] = background;
+    let at = 1;
+    for (const layer of layers) {
+      const { picture, toPicture } = layer;
+      recipe[at] = picture.version;
+      recipe[at + 1] = picture.address;
+      recipe[at + 2] = picture.stride;
+      recipe[at + 3] = toPicture.a;
+      recipe[at + 4] = toPicture.c;
+      recipe[at + 5] = toPicture.e;
+      recipe[at + 6] = toPicture.b;
+      recipe[at + 7] = toPicture.d;
+      recipe[at + 8] = toPicture.f;
+      recipe[at + 9] = layer.left;
+      recipe[at + 10] = layer.top;
+      recipe[at + 11] = layer.right;
+      recipe[at + 12] = layer.bottom;
+      recipe[at + 13] = clampIndex(Math.ceil(layer.left), picture.width);
+      recipe[at + 14] = clampIndex(Math.ceil(layer.top), picture.height);
+      recipe[at + 15] = clampIndex(Math.floor(layer.right) - 1, picture.width);
+      recipe[at + 16] = clampIndex(Math.floor(layer.bottom) - 1, picture.height);
+      recipe[at + 17] = layer.opacity;
+      recipe[at + 18] = layer.blending;
+      recipe[at + 19] = picture.opaque ? 1 : 0;
+      recipe[at + 20] = layer.nearest ? 1 : 0;
+      at += WORDS_IN_LAYER + 1;
+    }
+    return length;
+  }
+
+  private isSameRecipe(surface: Surface, length: number): boolean {
+    if (surface.recipeLength !== length) return false;
+    for (let index = 0; index < length; index++) {
+      if (surface.recipe[index] !== this.recipe[index]) return false;
+    }
+    return true;
+  }
+
+  /** From the recipe, which holds the same members in the same order after each version. */
+  private writeLayers(layers: PreparedLayer[]) {
+    if (layers.length > this.layerRoom) {
+      if (this.layerAddress) this.memory.release(this.layerAddress);
+      this.layerRoom = Math.max(64, layers.length * 2);
+      this.layerAddress = this.memory.allocate(this.layerRoom * WORDS_IN_LAYER * 4);
+    }
+    const { buffer } = this.memory.memory;
+    const whole = new Int32Array(buffer, this.layerAddress, layers.length * WORDS_IN_LAYER);
+    const real = new Float32Array(buffer, this.layerAddress, layers.length * WORDS_IN_LAYER);
+    for (let layer = 0; layer < layers.length; layer++) {
+      const from = 2 + layer * (WORDS_IN_LAYER + 1);
+      const to = layer * WORDS_IN_LAYER;
+      for (let word = 0; word < WORDS_IN_LAYER; word++) {
+        const numbers = word >= 2 && word < 12 ? real : whole;
+        numbers[to + word] = this.recipe[from + word];
+      }
+    }
+  }
+
+  private do(kind: number, width: number, height: number, job: readonly number[]) {
+    const { words } = this;
+    words[CONTROL_WORD + 4] = height;
+    // Whole pairs of rows, several bands for each thread so that none waits long for the last.
+    words[CONTROL_WORD + 5] = Math.max(2, Math.ceil(height / (this.threads.length + 1) / 12) * 2);
+    words[CONTROL_WORD + 6] = kind;
+    for (let index = 0; index < job.length; index++) words[JOB_WORD + index] = job[index];
+    if (width * height < SMALL_JOB) this.runAlone(this.scratch);
+    else this.run(this.scratch);
+  }
+}
+
+export const planarLength = (width: number, height: number) =>
+  width * height + 2 * Math.ceil(width / 2) * Math.ceil(height / 2);
+
+const clampIndex = (index: number, length: number) => Math.max(0, Math.min(index, length - 1));
+
+interface PreparedLayer {
+  picture: Bitmap;
+  toPicture: Matrix;
+  left: number;
+  top: number;
+  right: number;
+  bottom: number;
+  /** 1 to 256. */
+  opacity: number;
+  blending: number;
+  nearest: boolean;
+  /** Nothing below can be seen. */
+  covers: boolean;
+}
+
+/** Null when nothing of the layer can be seen. */
+function prepareLayer(layer: Layer, target: Bitmap): PreparedLayer | null {
+  const { picture, matrix, crop, blending = Blending.normal, nearest = false } = layer;
+  const opacity = Math.round(Math.min(1, layer.opacity ?? 1) * 256);
+  const left = Math.max(0, crop?.left ?? 0);
+  const top = Math.max(0, crop?.top ?? 0);
+  const right = picture.width - Math.max(0, crop?.right ?? 0);
+  const bottom = picture.height - Math.max(0, crop?.bottom ?? 0);
+  const toPicture = invertMatrix(matrix);
+  if (!toPicture || !(opacity > 0) || right <= left || bottom <= top) return null;
+
+  const { a, b, c, d, e, f } = matrix;
+  const leftEdge = e + Math.min(a * left, a * right) + Math.min(c * top, c * bottom);
+  const rightEdge = e + Math.max(a * left, a * right) + Math.max(c * top, c * bottom);
+  const topEdge = f + Math.min(b * left, b * right) + Math.min(d * top, d * bottom);
+  const bottomEdge = f + Math.max(b * left, b * right) + Math.max(d * top, d * bottom);
+  if (leftEdge >= target.width || topEdge >= target.height || rightEdge <= 0 || bottomEdge <= 0) {
+    return null;
+  }
+  const covers =
+    picture.opaque &&
+    opacity === 256 &&
+    blending === Blending.normal &&
+    b === 0 &&
+    c === 0 &&
+    leftEdge <= 0 &&
+    topEdge <= 0 &&
+    rightEdge >= target.width &&
+    bottomEdge >= target.height;
+  return { picture, toPicture, left, top, right, bottom, opacity, blending, nearest, covers };
+}

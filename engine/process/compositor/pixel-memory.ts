@@ -1,0 +1,92 @@
+/**
+ * The one memory that the compositor's threads share with this process. WebAssembly memory can only
+ * grow, so freed pieces are joined and taken again.
+ */
+const PAGE = 65536;
+/** The compositor is compiled for these two sizes; the system backs only what is used. */
+const INITIAL_PAGES = 1024;
+const MOST_PAGES = 65536;
+const LEAST_GROWTH = 512;
+/** Below lie the words that control the threads. */
+const FIRST_ADDRESS = 8192;
+const ALIGNMENT = 64;
+
+interface Piece {
+  address: number;
+  size: number;
+}
+
+export class PixelMemory {
+  readonly memory = new WebAssembly.Memory({
+    initial: INITIAL_PAGES,
+    maximum: MOST_PAGES,
+    shared: true,
+  });
+  /** By address, never two side by side. */
+  private free: Piece[] = [{ address: FIRST_ADDRESS, size: INITIAL_PAGES * PAGE - FIRST_ADDRESS }];
+  private taken = new Map<number, number>();
+
+  get bytesInUse(): number {
+    let sum = 0;
+    for (const size of this.taken.values()) sum += size;
+    return sum;
+  }
+
+  allocate(byteLength: number): number {
+    const size = Math.ceil(byteLength / ALIGNMENT) * ALIGNMENT;
+    let best = this.smallestFor(size);
+    if (!best) {
+      this.grow(size);
+      best = this.smallestFor(size)!;
+    }
+    const { address } = best;
+    best.address += size;
+    best.size -= size;
+    if (best.size === 0) this.free.splice(this.free.indexOf(best), 1);
+    this.taken.set(address, size);
+    return address;
+  }
+
+  release(address: number) {
+    const size = this.taken.get(address);
+    if (size === undefined) return;
+    this.taken.delete(address);
+    this.giveBack({ address, size });
+  }
+
+  bytes(address: number, length: number): Uint8Array {
+    return new Uint8Array(this.memory.buffer, address, length);
+  }
+
+  private smallestFor(size: number): Piece | undefined {
+    let best: Piece | undefined;
+    for (const piece of this.free) {
+      if (piece.size >= size && (!best || piece.size < best.size)) best = piece;
+    }
+    return best;
+  }
+
+  private grow(size: number) {
+    const end = this.memory.buffer.byteLength;
+    const pages = Math.max(Math.ceil(size / PAGE), Math.min(LEAST_GROWTH, MOST_PAGES - end / PAGE));
+    try {
+      this.memory.grow(pages);
+    } catch {
+      throw new Error(`No memory is left for a picture of ${Math.ceil(size / 1e6)} MB`);
+    }
+    this.giveBack({ address: end, size: pages * PAGE });
+  }
+
+  private giveBack(piece: Piece) {
+    let index = this.free.findIndex(other => other.address > piece.address);
+    if (index < 0) index = this.free.length;
+    const before = this.free[index - 1];
+    const after = this.free[index];
+    if (after && piece.address + piece.size === after.address) {
+      piece.size += after.size;
+      this.free.splice(index, 1);
+    }
+    if (before && before.address + before.size === piece.address) before.size += piece.size;
+    else this.free.splice(index, 0, piece);
+  }
+}
