@@ -107,7 +107,7 @@ export interface Shell {
   readonly windows: readonly ShellWindow[];
   displays(): readonly ScreenDisplay[];
   onDisplaysChanged(listener: () => void): () => void;
-  cursorPosition(): { x: number; y: number };
+  cursorPosition(): Promise<{ x: number; y: number }>;
   openExternal(url: string): void;
   /** Writes storage and cookies to disk, then ends the browser. */
   quit(): Promise<void>;

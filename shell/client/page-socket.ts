@@ -1,0 +1,16 @@
+import { replyStates } from './page-protocol';
+
+/** The thread that holds a page's socket. It answers the page with null once the socket stands. */
+self.onmessage = ({ data }: MessageEvent<{ address: string; memory: SharedArrayBuffer }>) => {
+  const reply = replyStates(data.memory);
+  const socket = new WebSocket(data.address);
+  socket.binaryType = 'arraybuffer';
+  socket.onopen = () => {
+    self.onmessage = ({ data }: MessageEvent<string>) => socket.send(data);
+    self.postMessage(null);
+  };
+  socket.onmessage = ({ data }: MessageEvent<string | ArrayBuffer>) => {
+    if (typeof data === 'string') self.postMessage(data);
+    else reply.write(data);
+  };
+};

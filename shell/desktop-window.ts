@@ -1,0 +1,200 @@
+import { NativeWindow, type WindowLook } from './native-window';
+import type { Bounds } from './types';
+import { type AtomName, reply, type XServer } from './x-server';
+
+/** Of WM_NORMAL_HINTS: place and size as the user wants them, limits, gravity. */
+const sizeHints = { place: 1, size: 2, minimum: 16, maximum: 32, gravity: 512 };
+/** The place is that of the content, whatever frame stands around it. */
+const staticGravity = 10;
+/** Of _MOTIF_WM_HINTS. */
+const motif = {
+  functions: 1,
+  decorations: 2,
+  resize: 2,
+  move: 4,
+  minimize: 8,
+  maximize: 16,
+  close: 32,
+};
+const iconic = 3;
+/** Orders come from the user: the window manager must not hold them back. */
+const fromUser = 2;
+const settleMilliseconds = 10;
+
+/** A window of the browser as the window manager sees it. */
+export class DesktopWindow extends NativeWindow {
+  private look: WindowLook = {
+    frame: true,
+    resizable: true,
+    maximizable: true,
+    skipTaskbar: false,
+  };
+  private above = false;
+  private activeWindow = 0;
+  private refreshing: NodeJS.Timeout | null = null;
+
+  constructor(
+    private readonly server: XServer,
+    readonly id: number,
+    /** Pixels of the screen for one of a page. */
+    private readonly scale: number,
+  ) {
+    super({ x: 0, y: 0, width: 0, height: 0 });
+  }
+
+  setLook(look: WindowLook) {
+    this.look = look;
+  }
+
+  show() {
+    if (this.state.visible) return this.focus();
+    const { client, root } = this.server;
+    const [x, y] = this.pixels();
+    this.writeHints();
+    this.writeStates();
+    // Off the place where it was held back, if this is the first time.
+    client.UnmapWindow(this.id);
+    client.ReparentWindow(this.id, root, x, y);
+    client.MapWindow(this.id);
+    this.change({ visible: true });
+    this.focus();
+  }
+
+  hide() {
+    if (!this.state.visible) return;
+    this.server.client.UnmapWindow(this.id);
+    this.change({ visible: false, focused: false });
+  }
+
+  focus() {
+    this.server.ask(this.id, '_NET_ACTIVE_WINDOW', [fromUser, 0, 0, 0, 0]);
+  }
+
+  setMinimized(on: boolean) {
+    if (on) this.server.ask(this.id, 'WM_CHANGE_STATE', [iconic, 0, 0, 0, 0]);
+    else this.focus();
+  }
+
+  setMaximized(on: boolean) {
+    this.setStates(on, '_NET_WM_STATE_MAXIMIZED_HORZ', '_NET_WM_STATE_MAXIMIZED_VERT');
+    if (!this.state.visible) this.change({ maximized: on });
+  }
+
+  setFullScreen(on: boolean) {
+    this.setStates(on, '_NET_WM_STATE_FULLSCREEN');
+    if (!this.state.visible) this.change({ fullScreen: on });
+  }
+
+  setAlwaysOnTop(on: boolean) {
+    this.above = on;
+    this.setStates(on, '_NET_WM_STATE_ABOVE');
+  }
+
+  /** The window manager tells where a window went; of hidden ones it knows nothing. */
+  setBounds(bounds: Partial<Bounds>) {
+    const wanted = this.withinLimits(bounds);
+    const [x, y, width, height] = this.pixels(wanted);
+    this.server.client.ConfigureWindow(this.id, { x, y, width, height });
+    if (!this.state.visible) this.change({ bounds: wanted });
+    else if (!this.look.resizable) this.writeHints(wanted);
+  }
+
+  override setMinimumSize(width: number, height: number) {
+    super.setMinimumSize(width, height);
+    if (this.state.visible) this.writeHints();
+  }
+
+  /** Something happened to the window. Showing or moving one takes several steps. */
+  refresh(activeWindow: number) {
+    this.activeWindow = activeWindow;
+    this.refreshing ??= setTimeout(() => {
+      this.refreshing = null;
+      // The window may be gone by then.
+      this.readState().catch(() => {});
+    }, settleMilliseconds);
+  }
+
+  private async readState() {
+    if (!this.state.visible) return;
+    const { client, root } = this.server;
+    const [position, size, states, [managed]] = await Promise.all([
+      reply<{ destX: number; destY: number }>(done =>
+        client.TranslateCoordinates(this.id, root, 0, 0, done),
+      ),
+      reply<{ width: number; height: number }>(done => client.GetGeometry(this.id, done)),
+      this.server.readNumbers(this.id, '_NET_WM_STATE'),
+      this.server.readNumbers(this.id, 'WM_STATE'),
+    ]);
+    // Not taken over by the window manager yet, or hidden meanwhile.
+    if (!this.state.visible || managed === undefined) return;
+    const minimized = managed === iconic;
+    this.change({
+      minimized,
+      maximized: states.includes(this.server.atom('_NET_WM_STATE_MAXIMIZED_VERT')),
+      fullScreen: states.includes(this.server.atom('_NET_WM_STATE_FULLSCREEN')),
+      focused: this.activeWindow === this.id,
+      bounds: minimized
+        ? this.state.bounds
+        : {
+            x: Math.round(position.destX / this.scale),
+            y: Math.round(position.destY / this.scale),
+            width: Math.round(size.width / this.scale),
+            height: Math.round(size.height / this.scale),
+          },
+    });
+  }
+
+  private pixels({ x, y, width, height } = this.state.bounds): number[] {
+    return [x, y, width, height].map(value => Math.round(value * this.scale));
+  }
+
+  private setStates(on: boolean, ...names: AtomName[]) {
+    if (!this.state.visible) return;
+    const [first, second = 0] = names.map(name => this.server.atom(name));
+    this.server.ask(this.id, '_NET_WM_STATE', [on ? 1 : 0, first, second, fromUser, 0]);
+  }
+
+  /** The window manager reads them when the window appears, and forgets them when it is hidden. */
+  private writeStates() {
+    const { maximized, fullScreen } = this.state;
+    const states: AtomName[] = [];
+    if (this.above) states.push('_NET_WM_STATE_ABOVE');
+    if (this.look.skipTaskbar) states.push('_NET_WM_STATE_SKIP_TASKBAR');
+    if (fullScreen) states.push('_NET_WM_STATE_FULLSCREEN');
+    if (maximized) states.push('_NET_WM_STATE_MAXIMIZED_HORZ', '_NET_WM_STATE_MAXIMIZED_VERT');
+    this.server.writeNumbers(
+      this.id,
+      '_NET_WM_STATE',
+      'ATOM',
+      states.map(name => this.server.atom(name)),
+    );
+  }
+
+  private writeHints(bounds = this.state.bounds) {
+    const [x, y, width, height] = this.pixels(bounds);
+    const { frame, resizable, maximizable } = this.look;
+    const minimum = [this.minimum.width, this.minimum.height].map(size => size * this.scale);
+    const smallest = resizable ? minimum : [width, height];
+    const flags =
+      sizeHints.place |
+      sizeHints.size |
+      sizeHints.gravity |
+      sizeHints.minimum |
+      (resizable ? 0 : sizeHints.maximum);
+    const largest = resizable ? [0, 0] : [width, height];
+    this.server.writeNumbers(this.id, 'WM_NORMAL_HINTS', 'WM_SIZE_HINTS', [
+      ...[flags, x, y, width, height, ...smallest, ...largest],
+      ...[0, 0, 0, 0, 0, 0, 0, 0, staticGravity],
+    ]);
+
+    const functions =
+      motif.move |
+      motif.minimize |
+      motif.close |
+      (resizable ? motif.resize : 0) |
+      (resizable && maximizable ? motif.maximize : 0);
+    this.server.writeNumbers(this.id, '_MOTIF_WM_HINTS', '_MOTIF_WM_HINTS', [
+      ...[motif.functions | motif.decorations, functions, frame ? 1 : 0, 0, 0],
+    ]);
+  }
+}

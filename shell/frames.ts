@@ -1,0 +1,97 @@
+import type { BrowserPage, BrowserPipe } from 'util/browser-pipe';
+import type { Desktop } from './desktop';
+import { HeadlessWindow, type NativeWindow } from './native-window';
+
+/** A window of the browser with its one page. It shows one of our windows after another. */
+export interface Frame {
+  page: BrowserPage;
+  native: NativeWindow;
+}
+
+/** Opens and closes the browser's windows. */
+export class Frames {
+  private readonly frames = new Set<Frame>();
+  /** The browser ends with its last window, so that one is hidden and kept in place of closed. */
+  private spare: Frame | null = null;
+  /** One is opened after another: page and window must find each other. */
+  private opening: Promise<unknown>;
+
+  constructor(
+    private readonly browser: BrowserPipe,
+    private readonly desktop: Desktop | null,
+  ) {
+    browser.on('Target.targetDestroyed', ({ targetId }) => {
+      for (const frame of this.frames) {
+        if (frame.page.targetId === targetId) this.frames.delete(frame);
+      }
+    });
+    this.opening = this.next(() =>
+      browser.send('Target.setDiscoverTargets', { discover: true }),
+    ).then(frame => {
+      this.spare = frame;
+    });
+  }
+
+  /** Resolves when the browser stands. */
+  get ready() {
+    return this.opening;
+  }
+
+  /** The opener is asked for when it is its turn: a page that waits for an answer opens nothing. */
+  open(opener: () => BrowserPage): Promise<Frame> {
+    const frame = this.opening.then(() => {
+      const { spare } = this;
+      this.spare = null;
+      if (spare) return spare;
+      return this.next(() =>
+        opener().evaluate(`void open('about:blank', '_blank', 'popup,noopener')`, true),
+      );
+    });
+    this.opening = frame.catch(() => {});
+    return frame;
+  }
+
+  close(frame: Frame) {
+    const { page, native } = frame;
+    if (!this.frames.has(frame)) return;
+    page.on('Page.javascriptDialogOpening', () =>
+      page.send('Page.handleJavaScriptDialog', { accept: true }).catch(() => {}),
+    );
+    native.hide();
+    if (this.frames.size > 1) {
+      this.frames.delete(frame);
+      this.browser.send('Target.closeTarget', { targetId: page.targetId }).catch(() => {});
+      return;
+    }
+    native.setMaximized(false);
+    native.setFullScreen(false);
+    page.send('Page.navigate', { url: 'about:blank' }).catch(() => {});
+    this.spare = frame;
+  }
+
+  private async next(order: () => Promise<unknown>): Promise<Frame> {
+    const { browser, desktop } = this;
+    const known = new Set([...this.frames].map(frame => frame.page.targetId));
+    const target = new Promise<string>(resolve => {
+      const stop = browser.on('Target.targetCreated', ({ targetInfo: { type, targetId } }) => {
+        if (type !== 'page' || known.has(targetId)) return;
+        stop();
+        resolve(targetId);
+      });
+    });
+    const desktopWindow = desktop?.claimWindow(browser.process.pid!);
+    await order();
+    const targetId = await target;
+    const page = await browser.attach(targetId);
+    await page.send('Page.enable');
+    const native = desktopWindow
+      ? await desktopWindow
+      : new HeadlessWindow(
+          page,
+          (await browser.send('Browser.getWindowForTarget', { targetId })).windowId,
+        );
+    const frame = { page, native };
+    this.frames.add(frame);
+    return frame;
+  }
+}

@@ -1,0 +1,119 @@
+import { BrowserPipe } from 'util/browser-pipe';
+import { Desktop } from './desktop';
+import { Frames } from './frames';
+import { PageServer } from './page-server';
+import type { Bounds, ScreenDisplay, Shell, ShellOptions, WindowOptions } from './types';
+import { BrowserWindow } from './window';
+
+export type * from './types';
+
+/** The screen of a run without a display. */
+const imaginaryDisplay: ScreenDisplay = {
+  id: 1,
+  bounds: { x: 0, y: 0, width: 1920, height: 1080 },
+  workArea: { x: 0, y: 0, width: 1920, height: 1080 },
+  scaleFactor: 1,
+  refreshRate: 60,
+  rotation: 0,
+  internal: false,
+};
+
+export async function createShell(options: ShellOptions): Promise<Shell> {
+  const windows: BrowserWindow[] = [];
+  const server = new PageServer({
+    ...options,
+    windowAt: path => windows.find(window => window.options.url === path),
+    channels: () => windows.map(window => window.channel),
+  });
+  const [hostRules, desktop] = await Promise.all([server.listen(), connectDesktop(options)]);
+  const browser = new BrowserPipe({
+    profileFolder: options.profileFolder,
+    flags: [
+      '--app=data:text/html,',
+      `--host-resolver-rules=${hostRules}`,
+      '--enable-features=SharedArrayBuffer',
+      ...(desktop
+        ? ['--ozone-platform=x11', `--force-device-scale-factor=${desktop.scaleFactor}`]
+        : ['--headless=new', '--screen-info={1920x1080}']),
+    ],
+  });
+  const frames = new Frames(browser, desktop);
+  const release = () => {
+    for (const window of [...windows]) window.destroy();
+    server.close();
+    desktop?.close();
+  };
+  const failed = browser.ended.then(how => {
+    release();
+    throw new Error(how);
+  });
+  await Promise.race([frames.ready, failed]);
+  await browser.send('Storage.setCookies', { cookies: server.cookies });
+
+  let lastId = 0;
+  let quits = false;
+  const displays = () => desktop?.displays ?? [imaginaryDisplay];
+
+  return {
+    hasDisplay: desktop !== null,
+    origin: server.origin,
+    windows,
+
+    async openWindow(windowOptions) {
+      const { url } = windowOptions;
+      if (windows.some(window => window.options.url === url)) {
+        throw new Error(`A window already shows ${url}`);
+      }
+      const frame = await frames.open(
+        () => (windows.find(({ channel }) => !channel.isBlocked) ?? windows[0]).frame.page,
+      );
+      const window = new BrowserWindow(++lastId, frame, windowOptions, options);
+      windows.push(window);
+      window.onClosed(() => {
+        windows.splice(windows.indexOf(window), 1);
+        frames.close(frame);
+      });
+      await window.open(server.origin, placeOf(windowOptions, displays()[0].workArea));
+      return window;
+    },
+
+    displays,
+    onDisplaysChanged: listener => desktop?.onDisplaysChanged(listener) ?? (() => {}),
+    cursorPosition: async () => desktop?.cursorPosition() ?? { x: 0, y: 0 },
+    openExternal() {},
+
+    async quit() {
+      quits = true;
+      await browser.close();
+    },
+
+    onGone(listener) {
+      let listens = true;
+      browser.ended.then(() => listens && !quits && listener());
+      return () => {
+        listens = false;
+      };
+    },
+  };
+}
+
+/** Null when the run has no display. */
+async function connectDesktop({ log }: ShellOptions): Promise<Desktop | null> {
+  const name = process.env.DISPLAY;
+  if (!name) return null;
+  try {
+    return await Desktop.connect(name, message => log('warn', message));
+  } catch (error) {
+    log('warn', `No windows can be shown on display ${name}: ${(error as Error).message}`);
+    return null;
+  }
+}
+
+function placeOf({ x, y, width = 800, height = 600 }: WindowOptions, area: Bounds): Bounds {
+  return {
+    x: x ?? area.x + Math.max(0, Math.round((area.width - width) / 2)),
+    y: y ?? area.y + Math.max(0, Math.round((area.height - height) / 2)),
+    width,
+    height,
+  };
+}

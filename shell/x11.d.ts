@@ -1,0 +1,139 @@
+/** The part of the library that we use. */
+declare module 'x11' {
+  export type Callback<T> = (error: Error | null, result: T) => unknown;
+
+  export interface XEvent {
+    name: string;
+    wid: number;
+    wid1: number;
+    parent: number;
+    atom: number;
+    x: number;
+    y: number;
+    width: number;
+    height: number;
+    overrideRedirect: boolean;
+  }
+
+  export interface XClient {
+    on(event: 'event', listener: (event: XEvent) => void): void;
+    on(event: 'error' | 'end', listener: (error: Error) => void): void;
+    require(extension: string, callback: Callback<never>): void;
+    AllocID(): number;
+    InternAtom(onlyIfExists: boolean, name: string, callback: Callback<number>): void;
+    ChangeWindowAttributes(window: number, values: { eventMask: number }): void;
+    CreateWindow(
+      id: number,
+      parent: number,
+      x: number,
+      y: number,
+      width: number,
+      height: number,
+      border: number,
+      depth: number,
+      kind: number,
+      visual: number,
+      values: { overrideRedirect: boolean },
+    ): void;
+    ReparentWindow(window: number, parent: number, x: number, y: number): void;
+    MapWindow(window: number): void;
+    UnmapWindow(window: number): void;
+    ConfigureWindow(window: number, values: Record<string, number>): void;
+    ChangeProperty(
+      mode: number,
+      window: number,
+      name: number,
+      type: number,
+      bits: 8 | 16 | 32,
+      data: number[],
+    ): void;
+    GetProperty(
+      remove: 0 | 1,
+      window: number,
+      name: number,
+      type: number,
+      offset: number,
+      length: number,
+      callback: Callback<{ type: number; data: Buffer }>,
+    ): void;
+    GetGeometry(window: number, callback: Callback<{ width: number; height: number }>): void;
+    TranslateCoordinates(
+      from: number,
+      to: number,
+      x: number,
+      y: number,
+      callback: Callback<{ destX: number; destY: number }>,
+    ): void;
+    QueryPointer(
+      window: number,
+      callback: Callback<{ rootX: number; rootY: number; keyMask: number }>,
+    ): void;
+    SendClientMessage(
+      destination: number,
+      window: number,
+      type: number,
+      bits: 32,
+      data: number[],
+    ): void;
+    close(): void;
+  }
+
+  export interface XDisplay {
+    client: XClient;
+    screen: { root: number; pixel_width: number; pixel_height: number }[];
+    resource_mask: number;
+  }
+
+  export interface Resources {
+    ClientIdMask: { LocalClientPID: number };
+    QueryClientIds(
+      clients: { client: number; mask: number }[],
+      callback: Callback<{ value: number[] }[]>,
+    ): void;
+  }
+
+  export interface ScreenMode {
+    id: number;
+    dot_clock: number;
+    h_total: number;
+    v_total: number;
+  }
+
+  export interface ScreenResources {
+    config_timestamp: number;
+    outputs: number[];
+    modeinfos: ScreenMode[];
+  }
+
+  export interface Output {
+    crtc: number;
+    name: string;
+  }
+
+  export interface Crtc {
+    x: number;
+    y: number;
+    width: number;
+    height: number;
+    mode: number;
+    rotation: number;
+  }
+
+  export interface Monitors {
+    NotifyMask: { ScreenChange: number };
+    SelectInput(window: number, mask: number): void;
+    GetScreenResourcesCurrent(window: number, callback: Callback<ScreenResources>): void;
+    GetOutputInfo(output: number, time: number, callback: Callback<Output>): void;
+    GetCrtcInfo(crtc: number, time: number, callback: Callback<Crtc>): void;
+  }
+
+  const x11: {
+    createClient(options: { display: string }, callback: Callback<XDisplay>): XClient;
+    eventMask: {
+      SubstructureNotify: number;
+      StructureNotify: number;
+      PropertyChange: number;
+    };
+  };
+  export default x11;
+}

@@ -1,0 +1,59 @@
+import { type ChildProcess, execFile, spawn } from 'node:child_process';
+import { once } from 'node:events';
+import { setTimeout as sleep } from 'node:timers/promises';
+import { promisify } from 'node:util';
+
+const run = promisify(execFile);
+
+export interface PrivateDisplay {
+  /** For `DISPLAY` in the environment of what shall appear on it. */
+  name: string;
+  environment: NodeJS.ProcessEnv;
+  screenshot(file: string): Promise<void>;
+  stop(): Promise<void>;
+}
+
+/** An X display with a window manager that nobody else uses. */
+export async function startDisplay(size = '1920x1080'): Promise<PrivateDisplay> {
+  const server = spawn(
+    'Xvfb',
+    ['-displayfd', '3', '-screen', '0', `${size}x24`, '-nolisten', 'tcp', '-noreset'],
+    { stdio: ['ignore', 'ignore', 'ignore', 'pipe'] },
+  );
+  const [number] = await once(server.stdio[3]!, 'data');
+  const name = `:${String(number).trim()}`;
+  const environment = { ...process.env, DISPLAY: name };
+  const manager = spawn('openbox', ['--sm-disable'], { env: environment, stdio: 'ignore' });
+  const stop = async () => {
+    await end(manager);
+    await end(server);
+  };
+
+  for (let attempt = 0; ; attempt++) {
+    const { stdout } = await run('xprop', ['-root', '_NET_SUPPORTING_WM_CHECK'], {
+      env: environment,
+    });
+    if (stdout.includes('window id')) break;
+    if (attempt === 100) {
+      await stop();
+      throw new Error('The window manager did not start');
+    }
+    await sleep(20);
+  }
+
+  return {
+    name,
+    environment,
+    stop,
+    async screenshot(file) {
+      await run('import', ['-window', 'root', file], { env: environment });
+    },
+  };
+}
+
+async function end(child: ChildProcess) {
+  if (child.exitCode !== null || child.signalCode !== null) return;
+  const ended = once(child, 'exit');
+  child.kill();
+  await ended;
+}
