@@ -78,6 +78,8 @@ export interface OutputFigures {
   bandwidth: number;
   /** Pictures encoded for each canvas, by `contextId`. */
   encodedFrames: ReadonlyMap<number, number>;
+  /** Pictures that no encoder could take in time; those that were never composed come on top. */
+  skippedFrames: ReadonlyMap<number, number>;
 }
 
 export interface Outputs extends PictureConsumer {
