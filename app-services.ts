@@ -3,6 +3,7 @@ export { InternalApiService } from 'services/api/internal-api';
 export { IpcServerService } from 'services/api/ipc-server';
 export { JsonrpcService } from 'services/api/jsonrpc';
 export { CustomizationService } from 'services/customization';
+export { I18nService } from 'services/i18n';
 export { NavigationService } from 'services/navigation';
 export { RealmService } from 'services/realm';
 export { ShortcutsService } from 'services/shortcuts';

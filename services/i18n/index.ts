@@ -1,1 +1,123 @@
-export { $t, $translateIfExist, $translateIfExistWithCheck } from './translator';
+import { existsSync, readdirSync, readFileSync } from 'node:fs';
+import { join } from 'node:path';
+import { fallbackDictionary } from 'app/i18n/fallback-dictionary';
+import { Global } from 'obs-api';
+import { getServiceInstance, mutation, PersistentStatefulService } from 'services/core';
+import { getIpc, getStartRecord } from 'shell/client/ipc';
+import { type EmbeddedPage, keepLanguageCookie } from './language-cookie';
+import { LANG_CODE_MAP, WHITE_LIST } from './locales';
+import { type Dictionary, fallbackLocale, translator } from './translator';
+
+export { WHITE_LIST } from './locales';
+export {
+  $t,
+  $translateIfExist,
+  $translateIfExistWithCheck,
+  type TextValues,
+} from './translator';
+
+interface I18nState {
+  /** Empty until the first start has chosen one. */
+  locale: string;
+  localeList: { value: string; label: string }[];
+}
+
+/** Chooses the user's language and gives every window its texts. */
+export class I18nService extends PersistentStatefulService<I18nState> {
+  static override defaultState: I18nState = { locale: '', localeList: [] };
+
+  private loadedDictionaries: Record<string, Dictionary> = {};
+  private isLoaded = false;
+
+  /** Fills the translator of the calling window, once the worker has started. */
+  static async uploadTranslations(fromWorker = false) {
+    const service = getServiceInstance<I18nService>('I18nService');
+    const dictionaries = fromWorker
+      ? await service.actions.return.getLoadedDictionaries()
+      : service.getLoadedDictionaries();
+    for (const [locale, dictionary] of Object.entries(dictionaries)) {
+      translator.setDictionary(locale, dictionary);
+    }
+    translator.locale = service.state.locale;
+  }
+
+  /** Makes a page inside this window speak the studio's language. Call it before the page loads. */
+  static setBrowserViewLocale(page?: EmbeddedPage) {
+    const { locale } = getServiceInstance<I18nService>('I18nService').state;
+    if (page) keepLanguageCookie(page, locale);
+  }
+
+  /** Called once by the worker's start, when the engine runs. */
+  load() {
+    if (this.isLoaded) return;
+    const wanted = this.state.locale || LANG_CODE_MAP[getStartRecord().locale] || fallbackLocale;
+    const locale = this.localeIsSupported(wanted) ? wanted : fallbackLocale;
+    this.loadDictionary(locale);
+    this.loadDictionary(fallbackLocale);
+    Global.locale = locale;
+    this.SET_LOCALE(locale);
+    this.SET_LOCALE_LIST(
+      WHITE_LIST.filter(value => this.localeIsSupported(value)).map(value => ({
+        value,
+        label: readFileSync(join(this.getI18nPath(), value, 'langname.txt'), 'utf8').trim(),
+      })),
+    );
+    I18nService.uploadTranslations();
+    this.isLoaded = true;
+  }
+
+  /** Starts the studio again, in that language. */
+  setLocale(locale: string) {
+    this.SET_LOCALE(locale);
+    getIpc().send('restartApp', []);
+  }
+
+  getFallbackLocale() {
+    return fallbackLocale;
+  }
+
+  getLoadedDictionaries() {
+    return this.loadedDictionaries;
+  }
+
+  loadDictionary(locale: string): Dictionary {
+    this.loadedDictionaries[locale] ??=
+      locale === fallbackLocale ? fallbackDictionary : this.readDictionary(locale);
+    return this.loadedDictionaries[locale];
+  }
+
+  localeIsSupported(locale: string) {
+    return WHITE_LIST.includes(locale) && existsSync(join(this.getI18nPath(), locale));
+  }
+
+  /** Holds a folder for each locale. */
+  getI18nPath() {
+    return join(getStartRecord().paths.app, 'app/i18n');
+  }
+
+  private readDictionary(locale: string): Dictionary {
+    const folder = join(this.getI18nPath(), locale);
+    const names = readdirSync(folder).filter(name => name.split('.')[1] === 'json');
+    return Object.assign({}, ...names.sort().map(name => this.readTexts(join(folder, name))));
+  }
+
+  /** The texts of a damaged file show in English. */
+  private readTexts(path: string): Dictionary {
+    try {
+      return JSON.parse(readFileSync(path, 'utf8'));
+    } catch (error) {
+      console.error(`Invalid JSON in ${path}`, error);
+      return {};
+    }
+  }
+
+  @mutation()
+  private SET_LOCALE(locale: string) {
+    this.state.locale = locale;
+  }
+
+  @mutation()
+  private SET_LOCALE_LIST(localeList: I18nState['localeList']) {
+    this.state.localeList = localeList;
+  }
+}

@@ -1,0 +1,125 @@
+import { cpSync, writeFileSync } from 'node:fs';
+import { join } from 'node:path';
+import { runInNewContext } from 'node:vm';
+import { makeFolder, startWorker } from 'services/core/worker.fixture';
+import type { I18nService } from 'services/i18n';
+import { expect, test, vi } from 'vitest';
+import { type EmbeddedPage, getLanguageCookie, keepLanguageCookie } from './language-cookie';
+
+const storageKey = 'PersistentStatefulService-I18nService';
+
+/** A run of the studio whose German texts are those of the given files. */
+async function start({ locale = 'en-US', saved = '', german = {} as Record<string, string> } = {}) {
+  const app = makeFolder();
+  cpSync('app/i18n', join(app, 'app/i18n'), { recursive: true });
+  for (const [name, text] of Object.entries(german)) {
+    writeFileSync(join(app, 'app/i18n/de-DE', name), text);
+  }
+  const storage: Record<string, string> = saved
+    ? { [storageKey]: JSON.stringify({ locale: saved }) }
+    : {};
+  const { sent, getService } = await startWorker(() => [import('services/i18n')], {
+    locale,
+    storage,
+    paths: { app },
+  });
+  const service = getService<I18nService>('I18nService');
+  service.load();
+  return { service, sent, storage, ...(await import('services/i18n')) };
+}
+
+test.each([
+  { name: 'the system’s language', locale: 'de', expected: 'de-DE' },
+  { name: 'the saved language rather', locale: 'de', saved: 'fr-FR', expected: 'fr-FR' },
+  { name: 'English for an unknown system language', locale: 'fi', expected: 'en-US' },
+  { name: 'English for a language that is not offered', locale: 'cs', expected: 'en-US' },
+  { name: 'English for a language that does not ship', saved: 'zh-TW', expected: 'en-US' },
+])('a run speaks $name', async ({ expected, ...run }) => {
+  const { service } = await start(run);
+  expect(service.state.locale).toBe(expected);
+  expect(service.state.localeList.map(({ value }) => value)).not.toContain('zh-TW');
+});
+
+test('texts come from all files of the language, then from English, and else are their own key', async () => {
+  const report = vi.spyOn(console, 'error').mockImplementation(() => undefined);
+  const { $t, $translateIfExistWithCheck } = await start({
+    saved: 'de-DE',
+    german: {
+      'a.json': '{ "Done": "Erledigt", "One": "Eins" }',
+      'b.json': '{ "Done": "Fertig", "%{used}% of %{total}": "%{total}: %{used} %" }',
+      'broken.json': '{ "Two": ',
+      'langname.txt': 'Deutsch',
+    },
+  });
+  expect($t('Done')).toBe('Fertig');
+  expect($t('One')).toBe('Eins');
+  expect($t('%{used}% of %{total}', { used: 0 })).toBe(': 0 %');
+  expect(report.mock.calls).toEqual([
+    [expect.stringMatching(/^Invalid JSON in .*broken.json$/), expect.anything()],
+  ]);
+
+  report.mockClear();
+  expect($t('latencyTooltip')).toMatch(/^A low-latency stream/);
+  expect($translateIfExistWithCheck('latencyTooltip')).toBe('latencyTooltip');
+  expect($translateIfExistWithCheck('constructor')).toBe('constructor');
+  expect(report).not.toHaveBeenCalled();
+
+  expect([$t('constructor'), $t('constructor')]).toEqual(['constructor', 'constructor']);
+  expect(report.mock.calls).toEqual([['Missing translation found for de-DE -- "constructor"']]);
+  report.mockRestore();
+});
+
+test('another language is saved, and spoken after a restart without the old arguments', async () => {
+  const { service, sent, storage, $t } = await start({
+    german: { 'a.json': '{ "Done": "Fertig" }' },
+  });
+  service.setLocale('de-DE');
+  expect(sent).toContainEqual(['restartApp', []]);
+  expect($t('Done')).toBe('Done');
+  await Promise.resolve();
+  expect(JSON.parse(storage[storageKey])).toMatchObject({ locale: 'de-DE' });
+});
+
+test.each([
+  { cookies: '', locale: 'de-DE', expected: 'de-de' },
+  { cookies: 'a=1; langCode=en-US', locale: 'de-DE', expected: 'de-DE' },
+  { cookies: 'langCode=en-us', locale: 'de-DE', expected: 'de-de' },
+  { cookies: 'langCode=DE-de', locale: 'de-DE', expected: null },
+  { cookies: 'langCode=es-419', locale: 'fr-FR', expected: 'fr-FR' },
+  { cookies: 'langCode=de-DE; langCode=en-US', locale: 'de-DE', expected: 'de-de' },
+])('a page with the cookies "$cookies" gets $expected', ({ cookies, locale, expected }) => {
+  expect(getLanguageCookie(cookies, locale)).toBe(expected);
+});
+
+test.each([
+  { name: 'loads again once it has its cookie', keepsCookies: true, reloads: 1 },
+  { name: 'that refuses cookies is not loaded again', keepsCookies: false, reloads: 0 },
+])('a page $name', async ({ keepsCookies, reloads }) => {
+  let cookies = 'langCode=en-US';
+  let loads = 0;
+  const document = {
+    get cookie() {
+      return cookies;
+    },
+    set cookie(cookie) {
+      if (keepsCookies) cookies = cookie.split(';')[0];
+    },
+  };
+  let ready: () => void = () => undefined;
+  const location = {
+    reload: () => {
+      loads++;
+      ready();
+    },
+  };
+  const page: EmbeddedPage = {
+    onDocumentReady: listener => {
+      ready = listener;
+    },
+    runScript: async script => runInNewContext(script, { document, location }),
+  };
+  keepLanguageCookie(page, 'de-DE');
+  ready();
+  await new Promise(resolve => setImmediate(resolve));
+  expect(loads).toBe(reloads);
+});
