@@ -1,6 +1,6 @@
 import { randomUUID } from 'node:crypto';
 import type { WebSocket } from 'ws';
-import type { PageMessage, Reply } from './client/page-protocol';
+import { type Message, type Reply, replyOf } from './client/conversation';
 
 /** Long enough for every honest call: one that takes longer is never going to be answered. */
 const callLimit = 30_000;
@@ -18,7 +18,7 @@ interface BlockingCall {
   parked: boolean;
   answered: boolean;
   reply: Promise<string>;
-  answer(reply: string): void;
+  answer(reply: Reply): void;
 }
 
 /** The main process's end of the messages of one window, whichever page it shows. */
@@ -65,7 +65,7 @@ export class PageChannel {
   }
 
   send(channel: string, ...args: unknown[]) {
-    this.post(JSON.stringify({ channel, args }));
+    this.post({ channel, args });
   }
 
   /** For a page that sleeps until the answer is there. Its request may be here before the call. */
@@ -84,27 +84,21 @@ export class PageChannel {
   }
 
   private async receive(text: string) {
-    const { id, channel, args, blocking }: PageMessage = JSON.parse(text);
+    const { id, channel, args, blocking }: Message & { blocking?: boolean } = JSON.parse(text);
     const call = blocking && id !== undefined ? this.callOf(id) : null;
-    let reply = '';
-    try {
-      const value = this.options.handle(channel, args);
-      if (id === undefined && !(value instanceof Promise)) return;
-      reply = JSON.stringify({ id, value: await value } satisfies Reply);
-    } catch (error) {
-      const text = error instanceof Error ? error.message : String(error);
-      reply = JSON.stringify({ id, error: text } satisfies Reply);
-      if (id === undefined) this.options.log('error', `Message "${channel}" failed: ${text}`);
-    }
+    const reply = await replyOf(id, () => this.options.handle(channel, args));
     if (call) call.answer(reply);
     else if (id !== undefined) this.post(reply);
+    else if (reply.error !== undefined) {
+      this.options.log('error', `Message "${channel}" failed: ${reply.error}`);
+    }
   }
 
   private callOf(id: number): BlockingCall {
     if (this.call?.id === id) return this.call;
 
     const limit = this.options.callLimit ?? callLimit;
-    let resolve: (reply: string) => void;
+    let resolve: (text: string) => void;
     const call: BlockingCall = {
       id,
       parked: false,
@@ -115,22 +109,32 @@ export class PageChannel {
       answer: reply => {
         clearTimeout(timer);
         call.answered = true;
-        resolve(reply);
-        if (!call.parked && this.call === call) this.socket?.send(replyBytes(id, reply));
+        const text = textOf(reply);
+        resolve(text);
+        if (!call.parked && this.call === call) this.socket?.send(replyBytes(id, text));
       },
     };
     // The window must not stay frozen, whatever became of the one who should answer.
     const timer = setTimeout(() => {
-      const error = `The call was not answered within ${limit / 1000} s`;
-      call.answer(JSON.stringify({ id, error } satisfies Reply));
-    }, limit);
+      call.answer({ id, error: `The call was not answered within ${limit / 1000} s` });
+    }, limit).unref();
     this.call = call;
     return call;
   }
 
-  private post(text: string) {
-    if (this.socket) this.socket.send(text);
-    else if (this.key) this.waiting.push(text);
+  private post(message: Message | Reply) {
+    if (this.socket) this.socket.send(textOf(message));
+    else if (this.key) this.waiting.push(textOf(message));
+  }
+}
+
+/** Not everything has a text. Whoever waits for an answer must get one all the same. */
+function textOf(message: Message | Reply): string {
+  try {
+    return JSON.stringify(message);
+  } catch (error) {
+    if ('channel' in message) throw error;
+    return JSON.stringify({ id: message.id, error: String(error) } satisfies Reply);
   }
 }
 

@@ -1,8 +1,8 @@
-import { replyStates } from './page-protocol';
+import { replyMemory } from './reply-memory';
 
 /** The thread that holds a page's socket. It answers the page with null once the socket stands. */
 self.onmessage = ({ data }: MessageEvent<{ address: string; memory: SharedArrayBuffer }>) => {
-  const reply = replyStates(data.memory);
+  const reply = replyMemory(data.memory);
   const socket = new WebSocket(data.address);
   socket.binaryType = 'arraybuffer';
   socket.onopen = () => {

@@ -1,7 +1,9 @@
+import { Conversation, resultOf } from './conversation';
 import type { Ipc, StartRecord } from './ipc';
-import { type Reply, replyStates, spinMilliseconds } from './page-protocol';
+import { replyMemory } from './reply-memory';
 
-type Listener = (...args: never[]) => void;
+/** A page that has waited so long for an answer stops using the processor. */
+const spinMilliseconds = 2;
 
 /** What the main process writes into the page ahead of its first script. */
 interface PageStart {
@@ -25,19 +27,17 @@ class PageIpc implements Ipc {
     type: 'module',
   });
   private readonly memory = new SharedArrayBuffer(1 << 20);
-  private readonly reply = replyStates(this.memory);
-  private readonly listeners = new Map<string, Set<Listener>>();
-  private readonly invocations = new Map<number, (reply: Reply) => void>();
+  private readonly reply = replyMemory(this.memory);
+  private readonly conversation = new Conversation();
   /** Sent before the socket stands. */
   private waiting: string[] | null = [];
-  private lastId = 0;
 
   constructor(
     private readonly callAddress: string,
     key: string,
   ) {
     this.socket.onmessage = ({ data }: MessageEvent<string | null>) => {
-      if (data !== null) return this.receive(data);
+      if (data !== null) return this.conversation.receive(JSON.parse(data));
       for (const text of this.waiting ?? []) this.socket.postMessage(text);
       this.waiting = null;
     };
@@ -49,32 +49,20 @@ class PageIpc implements Ipc {
   }
 
   invoke<T>(channel: string, ...args: unknown[]): Promise<T> {
-    const id = ++this.lastId;
+    const id = this.conversation.nextId();
     this.post(JSON.stringify({ id, channel, args }));
-    return new Promise((resolve, reject) => {
-      this.invocations.set(id, ({ value, error }) => {
-        if (error === undefined) resolve(value as T);
-        else reject(new Error(error));
-      });
-    });
+    return this.conversation.waitFor(id);
   }
 
   sendSync<T>(channel: string, ...args: unknown[]): T {
-    const id = ++this.lastId;
+    const id = this.conversation.nextId();
     const text = JSON.stringify({ id, channel, args, blocking: true });
-    const reply: Reply = JSON.parse(
-      this.waiting ? this.callWithoutSocket(text) : this.call(id, text),
-    );
-    if (reply.error !== undefined) throw new Error(reply.error);
-    return reply.value as T;
+    const reply = this.waiting ? this.callWithoutSocket(text) : this.call(id, text);
+    return resultOf(JSON.parse(reply)) as T;
   }
 
-  on(channel: string, listener: Listener) {
-    const listeners = this.listeners.get(channel) ?? new Set();
-    this.listeners.set(channel, listeners.add(listener));
-    return () => {
-      listeners.delete(listener);
-    };
+  on(channel: string, listener: (...args: never[]) => void) {
+    return this.conversation.on(channel, listener);
   }
 
   private post(text: string) {
@@ -107,22 +95,5 @@ class PageIpc implements Ipc {
     if (request.status !== 200)
       throw new Error(`The main process refused a call: ${request.status}`);
     return request.responseText;
-  }
-
-  private receive(text: string) {
-    const message: Reply & { channel: string; args: never[] } = JSON.parse(text);
-    if (message.id === undefined) {
-      for (const listener of [...(this.listeners.get(message.channel) ?? [])]) {
-        // One that fails must not keep the message from the others.
-        try {
-          listener(...message.args);
-        } catch (error) {
-          reportError(error);
-        }
-      }
-      return;
-    }
-    this.invocations.get(message.id)?.(message);
-    this.invocations.delete(message.id);
   }
 }

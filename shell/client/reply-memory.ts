@@ -1,31 +1,11 @@
-/**
- * Between a page and the main process. Texts are JSON; a blocking call's answer comes as bytes: the
- * call's number in four of them, then the text.
- */
-
-/** From the page. With an `id` it wants an answer. */
-export interface PageMessage {
-  id?: number;
-  channel: string;
-  args: unknown[];
-  blocking?: boolean;
-}
-
-export interface Reply {
-  /** Of the message that it answers. */
-  id?: number;
-  value?: unknown;
-  error?: string;
-}
-
-/** A page that has waited so long for an answer stops using the processor. */
-export const spinMilliseconds = 2;
-
 const headerBytes = 8;
 const tooLong = -1;
 
-/** The shared memory through which the socket's thread hands over the answer of a blocking call. */
-export function replyStates(memory: SharedArrayBuffer) {
+/**
+ * The memory through which the socket's thread hands the page the answer of a blocking call. The
+ * answer comes as bytes: four for the call's number, then the text.
+ */
+export function replyMemory(memory: SharedArrayBuffer) {
   const header = new Int32Array(memory, 0, headerBytes / 4);
   const content = new Uint8Array(memory, headerBytes);
   const decoder = new TextDecoder();
