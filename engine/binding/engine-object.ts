@@ -2,6 +2,9 @@ import type { Handle } from '../protocol';
 
 let lastHandle = 0;
 
+/** By handle, as the engine process names them: also those whose name has gone to another. */
+export const livingObjects = new Map<Handle, EngineObject>();
+
 /**
  * Lives while its creator holds it or anything else does: a channel, a scene item, a transition, a
  * display, the backstage, or the input that a filter is attached to.
@@ -11,7 +14,9 @@ export abstract class EngineObject {
   private holds = 1;
   private heldByCreator = true;
 
-  constructor(readonly name: string) {}
+  constructor(readonly name: string) {
+    livingObjects.set(this.handle, this);
+  }
 
   /** Ends the creator's hold. The name is free at once. */
   release() {
@@ -27,7 +32,9 @@ export abstract class EngineObject {
 
   letGo() {
     this.holds--;
-    if (this.holds === 0) this.dispose();
+    if (this.holds > 0) return;
+    livingObjects.delete(this.handle);
+    this.dispose();
   }
 
   protected forgetName() {}

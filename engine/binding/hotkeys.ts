@@ -1,4 +1,5 @@
-import { type Input, inputs } from './input';
+import { livingObjects } from './engine-object';
+import { Input, inputs } from './input';
 import { OutputFlag } from './source-types';
 
 export interface HotkeyRecord {
@@ -33,9 +34,9 @@ export const hotkeyCalls = {
   },
 
   OBS_API_ProcessHotkeyStatus(id: number, pressed: boolean) {
-    const handle = Math.floor(id / idsForEachInput);
-    const input = [...inputs.values()].find(input => input.handle === handle);
-    const hotkey = input?.engineHotkeys[id % idsForEachInput];
-    if (input && hotkey) input.act({ action: 'hotkey', hotkey, pressed: !!pressed });
+    const input = livingObjects.get(Math.floor(id / idsForEachInput));
+    if (!(input instanceof Input)) return;
+    const hotkey = input.engineHotkeys[id % idsForEachInput];
+    if (hotkey) input.act({ action: 'hotkey', hotkey, pressed: !!pressed });
   },
 };

@@ -6,6 +6,8 @@
 export type { OutputSignalInfo, OutputSignalName, Settings, VideoInfo } from '../protocol';
 export type { SourceReport, TransitionReport, VolmeterReport } from './callbacks';
 export type { ConfiguredObject } from './configured-object';
+export type { PreviewAddress } from './connection';
+export { IPC } from './connection';
 export type { FilterRecord, SourceRecord } from './create-sources';
 export { createSources } from './create-sources';
 export type { Device } from './devices';
@@ -21,6 +23,7 @@ export type { Input, KeyInput, MouseInput, TimePair } from './input';
 export { InputFactory } from './input';
 export type { UserModule } from './module-factory';
 export { ModuleFactory } from './module-factory';
+export type { PermissionsStatus } from './node-obs';
 export { NodeObs } from './node-obs';
 export type {
   FontValue,
@@ -32,6 +35,14 @@ export type {
 export type { Scene, SceneItemRecord } from './scene';
 export { addItems, SceneFactory } from './scene';
 export type { Crop, SceneItem, Vector } from './scene-item';
+export type { SettingsCategory } from './settings/calls';
+export type {
+  RowType,
+  SavedSection,
+  SettingsParameter,
+  SettingsSection,
+} from './settings/form';
+export type { SettingValue } from './settings/value-store';
 export type { Transition } from './transition';
 export { TransitionFactory } from './transition';
 export type { VideoContext, VideoContextReference } from './video-context';

@@ -244,8 +244,9 @@ export class Input extends ConfiguredObject implements Recorded {
     this.tellStudio();
   }
 
-  /** Makes open forms read the properties again. */
-  reloadForms() {
+  /** Open forms then read their lists of devices again. */
+  devicesChanged() {
+    if (!this.type.listsDevices) return;
     this.formVersion++;
     this.tellStudio();
   }

@@ -8,9 +8,12 @@ import {
   type VolmeterReport,
   volmeterCallback,
 } from './callbacks';
+import { connection, type PreviewAddress } from './connection';
 import { displayCalls } from './displays';
 import { figures, type PerformanceStatistics } from './figures';
 import { hotkeyCalls } from './hotkeys';
+import { outputCalls } from './outputs';
+import { loadSettings, settingsCalls } from './settings/calls';
 
 const callbackCalls = {
   RegisterSourceCallback(callback: (reports: SourceReport[]) => void) {
@@ -40,13 +43,94 @@ const callbackCalls = {
   },
 };
 
+/** Nothing starts a run: the studio chooses the settings itself. */
+const automaticConfigurationCalls = {
+  StartStreamEncoderTest() {},
+  StartRecordingEncoderTest() {},
+  StartCheckSettings() {},
+  StartSaveStreamSettings() {},
+  StartSaveSettings() {},
+  StartSetDefaultSettings() {},
+  TerminateAutoConfig() {},
+};
+
+/** There is none on this system, and none can be installed. */
+const virtualCameraCalls = {
+  /** 2 is installed, 1 outdated. */
+  OBS_service_isVirtualCamPluginInstalled(): number {
+    return 0;
+  },
+  OBS_service_installVirtualCamPlugin() {},
+  OBS_service_uninstallVirtualCamPlugin(): number {
+    return 0;
+  },
+  OBS_service_createVirtualCam() {},
+  OBS_service_startVirtualCam() {
+    throw new Error('There is no virtual camera on this system');
+  },
+  OBS_service_stopVirtualCam() {},
+  OBS_service_updateVirtualCam(_type: number | string, _name: string) {},
+};
+
+export interface PermissionsStatus {
+  webcamPermission: boolean;
+  micPermission: boolean;
+}
+
 /** All calls that belong to no object. */
 export const NodeObs = {
   ...callbackCalls,
   ...displayCalls,
   ...hotkeyCalls,
+  ...outputCalls,
+  ...settingsCalls,
+  ...automaticConfigurationCalls,
+  ...virtualCameraCalls,
+
+  /** The engine finds its own files. */
+  SetWorkingDirectory(_folder: string) {},
+
+  /** Answers when the engine runs (0) or can't (any other number). */
+  OBS_API_initAPI(
+    _locale: string,
+    userDataFolder: string,
+    _version?: string,
+    _crashReports?: string,
+  ): number {
+    return connection.start(userDataFolder);
+  },
+
+  /** All other calls go on working: the studio saves and releases everything after this. */
+  InitShutdownSequence() {},
+
+  SetUsername(_name: string) {},
+
+  OBS_content_setDayTheme(_isDay: boolean) {},
+
+  /** Only macOS asks its users. */
+  GetPermissionsStatus(): PermissionsStatus {
+    return { webcamPermission: true, micPermission: true };
+  },
+
+  RequestPermissions(callback: (permissions: PermissionsStatus) => void) {
+    setImmediate(() => callback(NodeObs.GetPermissionsStatus()));
+  },
 
   OBS_API_getPerformanceStatistics(): PerformanceStatistics {
     return figures.statistics;
+  },
+
+  /** For pages that show displays: the port on 127.0.0.1 and the subprotocol. Null while no engine runs. */
+  get previewAddress(): PreviewAddress | null {
+    return connection.previewAddress;
+  },
+
+  /** Reads the settings files again, after others were put in their place. */
+  OBS_service_resetVideoContext() {
+    loadSettings();
+  },
+
+  OBS_service_resetAudioContext() {
+    loadSettings();
   },
 };

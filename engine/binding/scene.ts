@@ -21,6 +21,9 @@ class SceneInput extends Input {
     return horizontalContext().video.baseHeight;
   }
 
+  /** Its size is the canvas's. */
+  override takeReport() {}
+
   protected override toState(): SourceState {
     return {
       kind: 'scene',

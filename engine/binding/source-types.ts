@@ -35,6 +35,8 @@ export interface SourceType extends ObjectType {
   configurable?: boolean;
   /** Hotkeys that the engine carries out. */
   hotkeys?: readonly string[];
+  /** For sources whose forms list devices. */
+  listsDevices?: boolean;
   /** For sources whose settings alone say how large they are. */
   size?: readonly [width: string, height: string];
 }
@@ -137,6 +139,7 @@ const offered: SourceType[] = [
   {
     id: 'wasapi_input_capture',
     flags: audio,
+    listsDevices: true,
     properties: [
       list('device_id', 'Device', 'default', it =>
         deviceEntries(inputAudioDevices(), it.device_id),
@@ -147,6 +150,7 @@ const offered: SourceType[] = [
   {
     id: 'wasapi_output_capture',
     flags: audio,
+    listsDevices: true,
     properties: [
       list('device_id', 'Device', 'default', it =>
         deviceEntries(outputAudioDevices(), it.device_id),
@@ -157,6 +161,7 @@ const offered: SourceType[] = [
   {
     id: 'dshow_input',
     flags: video | audio | asynchronous,
+    listsDevices: true,
     properties: [
       list('video_device_id', 'Device', '', it =>
         deviceEntries(videoDevices(), it.video_device_id),

@@ -1,0 +1,66 @@
+import { MessageChannel, receiveMessageOnPort, Worker } from 'node:worker_threads';
+import type { Change, EngineStart, Report } from '../protocol';
+import threadSource from './engine-thread.js?raw';
+
+type Arrival = { report: Report } | { ended: string };
+
+/** One engine process, from its start to its end. */
+export class EngineProcess {
+  private readonly port: MessageChannel['port1'];
+  private readonly arrivals = new SharedArrayBuffer(4);
+
+  constructor(
+    entry: string,
+    private readonly onReport: (report: Report) => void,
+    private readonly onEnd: (reason: string) => void,
+  ) {
+    const { port1, port2 } = new MessageChannel();
+    this.port = port1;
+    const thread = new Worker(threadSource, {
+      eval: true,
+      workerData: { port: port2, entry, arrivals: this.arrivals },
+      transferList: [port2],
+    });
+    thread.on('error', error => onEnd(error.message));
+    this.port.on('message', arrival => this.take(arrival));
+    // The worker may end while the engine runs: that closes the channel.
+    this.port.unref();
+    thread.unref();
+  }
+
+  send(message: EngineStart | Change[]) {
+    this.port.postMessage({ order: 'send', message });
+  }
+
+  /** Everything sent so far still arrives. The process then ends its outputs and itself. */
+  end() {
+    this.port.postMessage({ order: 'end' });
+  }
+
+  kill() {
+    this.port.postMessage({ order: 'kill' });
+  }
+
+  /** Blocks the caller, and hands over what arrives meanwhile. False when the time is up. */
+  waitUntil(isDone: () => boolean, limitMs: number): boolean {
+    const arrivals = new Int32Array(this.arrivals);
+    const end = performance.now() + limitMs;
+    while (!isDone()) {
+      const seen = Atomics.load(arrivals, 0);
+      const received = receiveMessageOnPort(this.port);
+      if (received) {
+        this.take(received.message);
+        continue;
+      }
+      const remaining = end - performance.now();
+      if (remaining <= 0) return false;
+      Atomics.wait(arrivals, 0, seen, remaining);
+    }
+    return true;
+  }
+
+  private take(arrival: Arrival) {
+    if ('ended' in arrival) this.onEnd(arrival.ended);
+    else this.onReport(arrival.report);
+  }
+}

@@ -1,0 +1,200 @@
+import type {
+  AudioTrackSettings,
+  EncoderSettings,
+  RecordingFile,
+  RecordingStart,
+  ReplayStart,
+  StreamName,
+  StreamStart,
+} from '../protocol';
+import type { Form } from './settings/form';
+import { advanced } from './settings/general';
+import { advancedOutput, isAdvancedOutput, simpleOutput } from './settings/output';
+import { streamTargets } from './settings/stream-target';
+import type { VideoContext } from './video-context';
+
+/** What x264 gets when the simple mode offers no choice. */
+const usual = {
+  preset: 'veryfast',
+  crf: 23,
+  keyframeSeconds: 0,
+  profile: '',
+  tune: '',
+  options: '',
+};
+
+const lowCpuPreset = 'ultrafast';
+
+function outputSize(context: VideoContext) {
+  const { outputWidth, outputHeight } = context.video;
+  return { width: outputWidth, height: outputHeight };
+}
+
+/** An own size in the advanced form, else the canvas's. */
+function rescaledSize(form: Form, context: VideoContext, rescale: string, resolution: string) {
+  if (!form.flag(rescale)) return outputSize(context);
+  const [width, height] = form.text(resolution).split('x').map(Number);
+  return { width, height };
+}
+
+/** The vertical canvas keeps its own size: the one in the form is meant for the other. */
+function streamEncoder(context: VideoContext, stream: StreamName): EncoderSettings {
+  if (!isAdvancedOutput()) {
+    const form = simpleOutput;
+    const isChosen = form.flag('UseAdvanced');
+    return {
+      ...usual,
+      ...outputSize(context),
+      encoder: 'x264',
+      rateControl: 'CBR',
+      bitrate: allowedBitrate(form, 'VBitrate', 'EnforceBitrate', stream),
+      ...(isChosen && { preset: form.text('Preset'), options: form.text('x264Settings') }),
+    };
+  }
+  const form = advancedOutput;
+  return {
+    encoder: 'x264',
+    ...(stream === 'vertical'
+      ? outputSize(context)
+      : rescaledSize(form, context, 'Rescale', 'RescaleRes')),
+    rateControl: form.text('rate_control') as EncoderSettings['rateControl'],
+    bitrate: allowedBitrate(form, 'bitrate', 'ApplyServiceSettings', stream),
+    crf: form.number('crf'),
+    keyframeSeconds: form.number('keyint_sec'),
+    preset: form.text('preset'),
+    profile: form.text('profile'),
+    tune: form.text('tune'),
+    options: advancedOptions(form),
+  };
+}
+
+function allowedBitrate(form: Form, bitrate: string, isEnforced: string, stream: StreamName) {
+  const wanted = form.number(bitrate);
+  return form.flag(isEnforced) ? Math.min(wanted, streamTargets[stream].highestBitrate) : wanted;
+}
+
+function advancedOptions(form: Form) {
+  const options = form.text('x264opts').trim();
+  if (!form.flag('use_bufsize')) return options;
+  return `${options} vbv-bufsize=${form.number('buffer_size')}`.trim();
+}
+
+function audioTrack(track: number): AudioTrackSettings {
+  if (!isAdvancedOutput()) return { track, bitrate: simpleOutput.number('ABitrate'), name: '' };
+  return {
+    track,
+    bitrate: advancedOutput.number(`Track${track}Bitrate`),
+    name: advancedOutput.text(`Track${track}Name`),
+  };
+}
+
+export function streamStart(context: VideoContext, stream: StreamName): StreamStart {
+  const track = isAdvancedOutput() ? advancedOutput.number('TrackIndex') : 1;
+  return {
+    output: 'stream',
+    stream,
+    context: context.contextId,
+    ...streamTargets[stream].address,
+    video: streamEncoder(context, stream),
+    audio: audioTrack(track),
+    delaySeconds: advanced.flag('DelayEnable') ? advanced.number('DelaySec') : 0,
+    keepDelayOnReconnect: advanced.flag('delayKeepOnReconnect'),
+    reconnect: {
+      enabled: advanced.flag('reconnectOn'),
+      retryDelaySeconds: advanced.number('reconnectWaitSec'),
+      maxRetries: advanced.number('reconnectTries'),
+    },
+  };
+}
+
+/** Where and how files are written, for recordings and replays alike. */
+function recordingFile(): RecordingFile {
+  const form = isAdvancedOutput() ? advancedOutput : simpleOutput;
+  return {
+    folder: form.text(isAdvancedOutput() ? 'RecFilePath' : 'FilePath'),
+    nameFormat: advanced.text('fileNamePattern'),
+    format: form.text('RecFormat'),
+    overwriteIfExists: advanced.flag('OverwriteIfExists'),
+    withoutSpaces: form.flag('FileNameWithoutSpace'),
+  };
+}
+
+type RecordingEncoder = Pick<RecordingStart, 'encoderOf' | 'video' | 'audio'>;
+
+function recordingEncoder(context: VideoContext): RecordingEncoder {
+  return isAdvancedOutput() ? advancedRecording(context) : simpleRecording(context);
+}
+
+function simpleRecording(context: VideoContext): RecordingEncoder {
+  const audio = [audioTrack(1)];
+  const quality = simpleOutput.text('RecQuality');
+  if (quality === 'Stream')
+    return { encoderOf: 'stream', video: streamEncoder(context, 'horizontal'), audio };
+
+  const isLowCpu = simpleOutput.text('RecEncoder') === 'x264_lowcpu';
+  const video: EncoderSettings = {
+    ...usual,
+    ...outputSize(context),
+    encoder: 'x264',
+    preset: isLowCpu || quality === 'Lossless' ? lowCpuPreset : usual.preset,
+    ...(quality === 'Lossless'
+      ? { rateControl: 'CRF', crf: 0, bitrate: 0 }
+      : quality === 'HQ'
+        ? { rateControl: 'VBR', crf: 16, bitrate: 30_000 }
+        : { rateControl: 'VBR', crf: 23, bitrate: 15_000 }),
+  };
+  return { encoderOf: 'recording', video, audio };
+}
+
+function advancedRecording(context: VideoContext): RecordingEncoder {
+  const form = advancedOutput;
+  const mask = form.number('RecTracks');
+  const audio = [1, 2, 3, 4, 5, 6].filter(track => mask & (1 << (track - 1))).map(audioTrack);
+  if (form.text('RecEncoder') === 'none')
+    return { encoderOf: 'stream', video: streamEncoder(context, 'horizontal'), audio };
+
+  const video: EncoderSettings = {
+    ...usual,
+    ...rescaledSize(form, context, 'RecRescale', 'RecRescaleRes'),
+    encoder: 'x264',
+    rateControl: form.text('Recrate_control') as EncoderSettings['rateControl'],
+    bitrate: form.number('Recbitrate'),
+    crf: form.number('Reccrf'),
+  };
+  return { encoderOf: 'recording', video, audio };
+}
+
+export function recordingStart(context: VideoContext): RecordingStart {
+  return {
+    output: 'recording',
+    context: context.contextId,
+    file: recordingFile(),
+    ...recordingEncoder(context),
+    split: automaticSplit(),
+  };
+}
+
+function automaticSplit(): RecordingStart['split'] {
+  const form = advancedOutput;
+  if (!isAdvancedOutput() || !form.flag('RecSplitFile')) return null;
+  switch (form.text('RecSplitFileType')) {
+    case 'Time':
+      return { every: 'time', seconds: form.number('RecSplitFileTime') * 60 };
+    case 'Size':
+      return { every: 'size', megabytes: form.number('splitSizeMB') };
+    default:
+      return null;
+  }
+}
+
+export function replayStart(context: VideoContext): ReplayStart {
+  return {
+    output: 'replay-buffer',
+    context: context.contextId,
+    file: recordingFile(),
+    prefix: advanced.text('RecRBPrefix'),
+    suffix: advanced.text('RecRBSuffix'),
+    seconds: simpleOutput.number('RecRBTime'),
+    ...recordingEncoder(context),
+  };
+}

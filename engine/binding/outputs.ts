@@ -1,0 +1,115 @@
+import type { Change, OutputSignalInfo, OutputStart, StreamName } from '../protocol';
+import { outputCallback } from './callbacks';
+import { journal } from './journal';
+import { recordingStart, replayStart, streamStart } from './output-starts';
+import { type OutputName, runningOutputs } from './running-outputs';
+import { findContext, horizontalContext, type VideoContext } from './video-context';
+
+/** The canvas of each stream. */
+const canvases: Record<StreamName, VideoContext> = {
+  horizontal: horizontalContext(),
+  vertical: horizontalContext(),
+};
+
+const lastFiles = { recording: '', replay: '' };
+
+const toStreamName = (name?: string): StreamName =>
+  name === 'vertical' ? 'vertical' : 'horizontal';
+
+/** How the studio knows an output in its signals. */
+const signalNames: Record<OutputName, Pick<OutputSignalInfo, 'type' | 'service'>> = {
+  horizontal: { type: 'streaming', service: 'default' },
+  vertical: { type: 'streaming', service: 'vertical' },
+  recording: { type: 'recording' },
+  'replay-buffer': { type: 'replay-buffer' },
+};
+
+function outputOf({ type, service }: OutputSignalInfo): OutputName | null {
+  switch (type) {
+    case 'streaming':
+      return service === 'vertical' ? 'vertical' : 'horizontal';
+    case 'virtual-camera':
+      return null;
+    default:
+      return type;
+  }
+}
+
+/** One that already runs isn't started again. A start always ends in a signal. */
+function start(output: OutputName, describe: () => OutputStart) {
+  if (runningOutputs.has(output)) return;
+  runningOutputs.add(output);
+  const isSent = journal.command({ op: 'start-output', start: describe() });
+  if (!isSent) fail(output, 'The media engine is not running. Try again in a moment.');
+}
+
+/** The studio answers a failed stream by stopping both: an output that doesn't run must stay silent. */
+function orderRunning(output: OutputName, change: Change) {
+  if (runningOutputs.has(output)) journal.command(change);
+}
+
+function fail(output: OutputName, error: string) {
+  takeSignal({ ...signalNames[output], signal: 'stop', code: -4, error });
+}
+
+/** Every signal of the engine passes here. `file` comes with a finished file. */
+export function takeSignal(signal: OutputSignalInfo, file?: string) {
+  const output = outputOf(signal);
+  if (output && signal.signal === 'stop') runningOutputs.delete(output);
+  if (file && signal.type === 'recording') lastFiles.recording = file;
+  if (file && signal.type === 'replay-buffer') lastFiles.replay = file;
+  outputCallback.report(signal);
+}
+
+export function failRunningOutputs(error: string) {
+  for (const output of [...runningOutputs]) fail(output, error);
+}
+
+export const outputCalls = {
+  /** Chooses the canvas of a stream, for its next start. */
+  OBS_service_setVideoInfo(context: unknown, stream: string) {
+    canvases[toStreamName(stream)] = findContext(context) ?? horizontalContext();
+  },
+
+  OBS_service_startStreaming(name?: string) {
+    const stream = toStreamName(name);
+    start(stream, () => streamStart(canvases[stream], stream));
+  },
+
+  OBS_service_stopStreaming(force: boolean, name?: string) {
+    const stream = toStreamName(name);
+    orderRunning(stream, { op: 'stop-output', output: 'stream', stream, force: !!force });
+  },
+
+  OBS_service_startRecording() {
+    start('recording', () => recordingStart(horizontalContext()));
+  },
+
+  OBS_service_stopRecording() {
+    orderRunning('recording', { op: 'stop-output', output: 'recording', force: false });
+  },
+
+  OBS_service_splitFile() {
+    orderRunning('recording', { op: 'split-recording' });
+  },
+
+  OBS_service_startReplayBuffer() {
+    start('replay-buffer', () => replayStart(horizontalContext()));
+  },
+
+  OBS_service_stopReplayBuffer(force: boolean) {
+    orderRunning('replay-buffer', { op: 'stop-output', output: 'replay-buffer', force: !!force });
+  },
+
+  OBS_service_processReplayBufferHotkey() {
+    orderRunning('replay-buffer', { op: 'save-replay' });
+  },
+
+  OBS_service_getLastRecording(): string {
+    return lastFiles.recording;
+  },
+
+  OBS_service_getLastReplay(): string {
+    return lastFiles.replay;
+  },
+};

@@ -1,0 +1,51 @@
+import type { Report } from '../protocol';
+import { setDevices } from './devices';
+import { livingObjects } from './engine-object';
+import { meteredInputs } from './fader';
+import { figures } from './figures';
+import { Input } from './input';
+import { takeSignal } from './outputs';
+import { Transition } from './transition';
+
+/** Reports about the model and the outputs; those about the process itself belong to the connection. */
+export function takeReport(report: Exclude<Report, { report: 'ready' | 'failed' }>) {
+  switch (report.report) {
+    case 'sizes':
+      for (const { handle, ...size } of report.sizes) {
+        const input = livingObjects.get(handle);
+        if (input instanceof Input) input.takeReport(size);
+      }
+      return;
+    case 'meters':
+      meteredInputs.report(report.meters);
+      return;
+    case 'transition-stopped': {
+      const transition = livingObjects.get(report.handle);
+      if (transition instanceof Transition) transition.runStopped(report.run);
+      return;
+    }
+    case 'output':
+      takeSignal(report.info, report.file);
+      return;
+    case 'devices':
+      setDevices(report.devices);
+      for (const input of livingObjects.values())
+        if (input instanceof Input) input.devicesChanged();
+      return;
+    case 'figures':
+      figures.take(report);
+      return;
+    case 'log':
+      console[report.level](`Engine: ${report.message}`);
+      return;
+    default:
+      report satisfies never;
+  }
+}
+
+/** What the process was in the middle of can't be finished by the next one. */
+export function abandonWork() {
+  figures.processEnded();
+  for (const object of livingObjects.values())
+    if (object instanceof Transition) object.abandonRun();
+}

@@ -1,0 +1,144 @@
+import { Form, flagRow, listRow, plainChoices, type SavedSection, textRow } from './form';
+import { jsonFile, serviceFile, ValueStore } from './value-store';
+
+/** Ingest servers of the services that the studio knows by name. The first is meant by "auto". */
+const services = new Map<string, readonly (readonly [name: string, address: string])[]>([
+  ['Twitch', [['Default', 'rtmp://live.twitch.tv/app']]],
+  [
+    'YouTube / YouTube Gaming',
+    [
+      ['Primary ingest server', 'rtmps://a.rtmps.youtube.com:443/live2'],
+      ['Backup ingest server', 'rtmps://b.rtmps.youtube.com:443/live2?backup=1'],
+    ],
+  ],
+  ['Facebook Live', [['Default', 'rtmps://rtmp-api.facebook.com:443/rtmp/']]],
+  ['Trovo', [['Default', 'rtmp://livepush.trovo.live/live/']]],
+]);
+
+/** Kilobits a second that a service takes at most, where it says so. */
+const highestBitrates = new Map([
+  ['Twitch', 6000],
+  ['YouTube / YouTube Gaming', 51_000],
+]);
+
+const serviceNames = [...services.keys()];
+
+/** Where one of the two streams goes. The target's kind decides between two forms. */
+class StreamTarget {
+  readonly type = 0;
+  private readonly common: Form;
+  private readonly custom: Form;
+
+  constructor(private readonly store: ValueStore) {
+    const lockedBy = 'streaming';
+    const kind = listRow(
+      'streamType',
+      'Stream Type',
+      'rtmp_common',
+      [
+        ['Streaming Services', 'rtmp_common'],
+        ['Custom Streaming Server', 'rtmp_custom'],
+      ],
+      { lockedBy },
+    );
+    const service = listRow('service', 'Service', 'Twitch', plainChoices(serviceNames), {
+      keepsAnyValue: true,
+      lockedBy,
+    });
+    const key = textRow('key', 'Stream key', '', { masked: true, lockedBy });
+
+    this.common = new Form(store, [
+      {
+        name: 'Untitled',
+        rows: [
+          kind,
+          service,
+          listRow('server', 'Server', 'auto', () => [['Auto', 'auto'], ...this.servers], {
+            // Platforms can give a stream a server of its own.
+            keepsAnyValue: true,
+            lockedBy,
+          }),
+          key,
+        ],
+      },
+    ]);
+    const authenticates = (form: Form) => form.flag('authEnabled');
+    this.custom = new Form(store, [
+      {
+        name: 'Untitled',
+        rows: [
+          kind,
+          { ...service, visible: () => false },
+          textRow('server', 'URL', '', { lockedBy }),
+          key,
+          flagRow('authEnabled', 'Use authentication', false, { lockedBy }),
+          textRow('authUser', 'Username', '', { visible: authenticates, lockedBy }),
+          textRow('authPassword', 'Password', '', {
+            visible: authenticates,
+            masked: true,
+            lockedBy,
+          }),
+        ],
+      },
+    ]);
+  }
+
+  describe() {
+    return this.form.describe();
+  }
+
+  save(sections: SavedSection[]) {
+    const kind = this.form.text('streamType');
+    const server = this.form.text('server');
+    this.form.save(sections);
+    if (this.form.text('streamType') === kind) return;
+
+    // The form changed with the kind of target: what only made sense in the old one is replaced.
+    const isCustom = this.form === this.custom;
+    if (this.form.text('server') === server) this.store.write([['server', isCustom ? '' : 'auto']]);
+    if (!isCustom && !serviceNames.includes(this.form.text('service')))
+      this.store.write([['service', serviceNames[0]]]);
+  }
+
+  load() {
+    this.store.load();
+  }
+
+  /** What an output needs to connect. */
+  get address() {
+    const server = this.form.text('server');
+    const needsLogin = this.form === this.custom && this.custom.flag('authEnabled');
+    return {
+      server: server === 'auto' ? (this.servers[0]?.[1] ?? '') : server,
+      key: this.form.text('key').trim(),
+      ...(needsLogin && {
+        username: this.custom.text('authUser'),
+        password: this.custom.text('authPassword'),
+      }),
+    };
+  }
+
+  get highestBitrate(): number {
+    if (this.form === this.custom) return Number.POSITIVE_INFINITY;
+    return highestBitrates.get(this.form.text('service')) ?? Number.POSITIVE_INFINITY;
+  }
+
+  private get form(): Form {
+    return this.common.text('streamType') === 'rtmp_custom' ? this.custom : this.common;
+  }
+
+  private get servers() {
+    return services.get(this.common.text('service')) ?? [];
+  }
+}
+
+/** Support tools collect "service.json" without its key; no other secret may lie in it. */
+export const streamTargets = {
+  horizontal: new StreamTarget(
+    new ValueStore([
+      jsonFile('service-login.json', key => key === 'authPassword'),
+      serviceFile('service.json', () => true),
+    ]),
+  ),
+  vertical: new StreamTarget(new ValueStore([serviceFile('second-service.json', () => true)])),
+};
