@@ -1,0 +1,51 @@
+import { expect, test } from 'vitest';
+import { type AskedText, findAskedTexts } from './asked-texts.fixture';
+import { fallbackDictionary } from './fallback-dictionary';
+
+const sources = import.meta.glob<string>(
+  ['/{app,services,shell,views}/**/*.{ts,tsx}', '!**/*.{test,fixture}.*'],
+  { eager: true, query: '?raw', import: 'default' },
+);
+
+const dictionaries = import.meta.glob<Record<string, string>>('./en-US/*.json', {
+  eager: true,
+  import: 'default',
+});
+
+function findFault({ key, values }: AskedText): string | null {
+  if (!Object.hasOwn(fallbackDictionary, key)) return `no dictionary has ${JSON.stringify(key)}`;
+  const places = fallbackDictionary[key].matchAll(/%\{([^}]*)\}/g);
+  const needed = new Set(Array.from(places, ([, name]) => name));
+  if (!values || (values.length === needed.size && values.every(name => needed.has(name)))) {
+    return null;
+  }
+  return `${JSON.stringify(key)} needs the values "${[...needed].join(', ')}"`;
+}
+
+test('the search finds texts wherever they stand', () => {
+  const source = 'const a = $t("a", { n });\nconst b = <b>{$t(c ? `b` : "c", d)}</b>;\n$t(e);';
+  expect(findAskedTexts('a.tsx', source)).toEqual([
+    { key: 'a', values: ['n'], line: 1 },
+    { key: 'b', values: null, line: 2 },
+    { key: 'c', values: null, line: 2 },
+  ]);
+});
+
+test('every text that the sources ask for is in an English dictionary, and gets its values', () => {
+  const faults = Object.entries(sources).flatMap(([file, source]) =>
+    findAskedTexts(file, source).flatMap(asked => {
+      const fault = findFault(asked);
+      return fault ? [`${file}:${asked.line}: ${fault}`] : [];
+    }),
+  );
+  expect(faults).toEqual([]);
+});
+
+test('a text that several dictionaries have is the same in each', () => {
+  const faults = Object.entries(dictionaries).flatMap(([file, texts]) =>
+    Object.keys(texts)
+      .filter(key => fallbackDictionary[key] !== texts[key])
+      .map(key => `${file}: ${key}`),
+  );
+  expect(faults).toEqual([]);
+});
