@@ -35,6 +35,7 @@ export async function createShell(options: ShellOptions): Promise<Shell> {
       ...(desktop
         ? ['--ozone-platform=x11', `--force-device-scale-factor=${desktop.scaleFactor}`]
         : ['--headless=new', '--screen-info={1920x1080}']),
+      ...(options.browserFlags ?? []),
     ],
   });
   const frames = new Frames(browser, desktop);

@@ -90,6 +90,8 @@ export interface ShellOptions {
   pagesFolder: string;
   /** Profile of the browser. */
   profileFolder: string;
+  /** Further switches of the browser's command line. */
+  browserFlags?: string[];
   /** Further folders that pages may read files from, by the first part of the path. */
   files: Record<string, string>;
   /** Called for each page of ours before its first script: the record that `attachShell` gets. */
