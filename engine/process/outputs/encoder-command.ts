@@ -1,0 +1,84 @@
+import type { AudioTrackSettings, EncoderSettings } from 'engine/protocol';
+
+export interface EncoderPicture {
+  settings: EncoderSettings;
+  /** Of the canvas; the settings say what it is scaled to. */
+  width: number;
+  height: number;
+  frameRate: { numerator: number; denominator: number };
+}
+
+/** Added to all times, since sound begins a packet before the picture and no time may be negative. */
+export const outputOffsetMs = 1000;
+
+export function keyframeInterval({ settings, frameRate }: EncoderPicture) {
+  const seconds = settings.keyframeSeconds > 0 ? settings.keyframeSeconds : 2;
+  return Math.max(1, Math.round((seconds * frameRate.numerator) / frameRate.denominator));
+}
+
+function rateControl({ rateControl, bitrate, crf }: EncoderSettings): string[] {
+  const limit = ['-maxrate', `${bitrate}k`, '-bufsize', `${bitrate}k`];
+  switch (rateControl) {
+    case 'CBR':
+      return ['-b:v', `${bitrate}k`, ...limit];
+    case 'VBR':
+      return ['-crf', `${crf}`, ...limit];
+    case 'ABR':
+      return ['-b:v', `${bitrate}k`];
+    case 'CRF':
+      return ['-crf', `${crf}`];
+    default:
+      return rateControl satisfies never;
+  }
+}
+
+/** H.264 needs even sizes in 4:2:0. */
+const even = (length: number) => Math.max(2, length - (length % 2));
+
+export const encodedSize = ({ width, height }: EncoderSettings) => ({
+  width: even(width),
+  height: even(height),
+});
+
+function pictureArguments(picture: EncoderPicture): string[] {
+  const { settings, frameRate } = picture;
+  const { width, height } = encodedSize(settings);
+  const options = settings.options.trim().split(/\s+/).filter(Boolean).join(':');
+  return [
+    ...['-map', '0:v:0', '-c:v', 'libx264'],
+    // a frame that was left out is replaced by the one before
+    ...['-fps_mode', 'cfr', '-r', `${frameRate.numerator}/${frameRate.denominator}`],
+    ...[
+      '-vf',
+      `scale=${width}:${height}:flags=bicubic:in_color_matrix=bt709:out_color_matrix=bt709:in_range=tv:out_range=tv`,
+    ],
+    ...['-colorspace', 'bt709', '-color_primaries', 'bt709', '-color_trc', 'bt709'],
+    ...['-color_range', 'tv', '-pix_fmt', 'yuv420p'],
+    ...['-preset', settings.preset || 'veryfast'],
+    ...(settings.profile ? ['-profile:v', settings.profile] : []),
+    ...(settings.tune ? ['-tune', settings.tune] : []),
+    ...rateControl(settings),
+    // key frames at even distances: files and new viewers begin at them
+    ...['-g', `${keyframeInterval(picture)}`, '-sc_threshold', '0'],
+    ...(options ? ['-x264-params', options] : []),
+  ];
+}
+
+/** One command reads the picture and all sound tracks from its standard input, with their times. */
+export function encoderArguments(
+  picture: EncoderPicture | null,
+  sound: AudioTrackSettings[],
+): string[] {
+  return [
+    ...['-hide_banner', '-loglevel', 'error', '-nostdin'],
+    ...['-probesize', '32', '-analyzeduration', '0', '-f', 'matroska', '-i', 'pipe:0'],
+    ...(picture ? pictureArguments(picture) : []),
+    ...sound.flatMap((track, index) => [
+      ...['-map', `0:a:${index}`, `-c:a:${index}`, 'aac'],
+      ...[`-b:a:${index}`, `${track.bitrate}k`],
+    ]),
+    ...['-output_ts_offset', `${outputOffsetMs / 1000}`],
+    ...['-f', 'matroska', '-live', '1', '-cluster_time_limit', '1', '-flush_packets', '1'],
+    ...['-write_crc32', '0', 'pipe:1'],
+  ];
+}

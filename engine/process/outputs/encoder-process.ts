@@ -1,0 +1,217 @@
+import { type ChildProcessByStdio, spawn } from 'node:child_process';
+import type { Readable, Writable } from 'node:stream';
+import type { ComposedPicture, EngineTime, MixedBlock } from 'engine/process/parts';
+import type { AudioTrackSettings } from 'engine/protocol';
+import { type EncoderPicture, encoderArguments, outputOffsetMs } from './encoder-command';
+import { MatroskaReader, type ReadBlock } from './matroska-reader';
+import { blockHeader, matroskaHeader, type Track } from './matroska-writer';
+import { type Packet, pictureTrack, samplesInPacket } from './packets';
+import { PictureBuffers } from './picture-buffers';
+
+export interface EncoderProcessEvents {
+  /** Comes before the first packet. */
+  onConfigurations(configurations: Map<number, Buffer>): void;
+  onPacket(packet: Packet): void;
+  /** Once, after the last packet. Null when it ended in order. */
+  onEnd(error: string | null): void;
+}
+
+const samplesPerMs = 48;
+const packetMs = samplesInPacket / samplesPerMs;
+
+/** x264 holds back at most two pictures to reorder them. */
+const reorderedPictures = 2;
+
+/** A new encoder takes pictures unevenly at first. */
+const startupMs = 3000;
+const mayWait = { atStart: 60, later: 10 };
+
+const standstillMs = 10_000;
+/** Sound comes later than the picture of the same time; more than this means that it ended. */
+const soundComesWithinMs = 4000;
+
+/**
+ * One `ffmpeg` that encodes a picture, sound tracks, or both. Its times are the engine's, so that
+ * packets of several encoders fit together.
+ */
+export class EncoderProcess {
+  private command: ChildProcessByStdio<Writable, Readable, Readable>;
+  private input: Writable;
+  private buffers: PictureBuffers;
+  private startedAt = performance.now();
+  private watch: NodeJS.Timeout;
+
+  private waitingPictures = 0;
+  private waitingWrites = 0;
+  private lastProgress = this.startedAt;
+
+  private nextPicture = 0;
+  private decodedPictures = 0;
+  private until: EngineTime | null = null;
+  private ended = false;
+  private errors = '';
+
+  /** `origin` is the time of the first picture, or of the first sound when there is no picture. */
+  constructor(
+    readonly origin: EngineTime,
+    private picture: EncoderPicture | null,
+    private sound: AudioTrackSettings[],
+    private events: EncoderProcessEvents,
+  ) {
+    // a group of its own: an interrupt typed into the terminal must not end it before its last packet
+    this.command = spawn('ffmpeg', encoderArguments(picture, sound), {
+      stdio: ['pipe', 'pipe', 'pipe'],
+      detached: true,
+    });
+    this.input = this.command.stdin;
+    this.input.on('error', () => {});
+    this.buffers = new PictureBuffers(picture ? (picture.width * picture.height * 3) / 2 : 0);
+
+    const reader = new MatroskaReader(
+      tracks => {
+        const numbers = this.trackNumbers;
+        events.onConfigurations(
+          new Map(tracks.map(track => [numbers[track.number - 1], track.configuration])),
+        );
+      },
+      block => this.onBlock(block),
+    );
+    this.command.stdout.on('data', chunk => {
+      this.lastProgress = performance.now();
+      try {
+        reader.write(chunk);
+      } catch (error) {
+        this.fail(String(error));
+      }
+    });
+    this.command.stderr.on('data', chunk => {
+      this.errors = (this.errors + chunk).slice(-1000);
+    });
+    this.command.on('error', error => this.end(`The encoder can't be started: ${error.message}`));
+    this.command.on('close', code => {
+      const inOrder = code === 0 && this.until !== null;
+      this.end(inOrder ? null : `The encoder ended (${code}): ${this.errors.trim()}`);
+    });
+
+    this.watch = setInterval(() => this.checkProgress(), 1000);
+    this.write(matroskaHeader(this.inputTracks));
+  }
+
+  /** False when the picture had to be left out; the one before is then repeated. */
+  writePicture({ time, i420 }: Pick<ComposedPicture, 'time' | 'i420'>): boolean {
+    if (!this.picture || this.ended || this.until !== null) return false;
+    const atStart = performance.now() - this.startedAt < startupMs;
+    if (this.waitingPictures >= (atStart ? mayWait.atStart : mayWait.later)) return false;
+
+    const exact = (time - this.origin) / this.pictureMs;
+    const index = Math.max(Math.round(exact), this.nextPicture);
+    if (index - exact > 0.9) return false;
+    this.nextPicture = index + 1;
+
+    const copy = this.buffers.copy(i420);
+    this.waitingPictures++;
+    this.write(blockHeader(1, index * this.pictureMs, copy.length));
+    this.write(copy, () => {
+      this.waitingPictures--;
+      this.buffers.giveBack(copy);
+    });
+    return true;
+  }
+
+  writeSound(block: MixedBlock) {
+    if (this.sound.length === 0 || this.ended || this.input.writableEnded) return;
+    const skipped = Math.round(Math.max(0, this.origin - block.time) * samplesPerMs);
+    if (skipped < samplesInPacket) {
+      const time = Math.max(0, block.time - this.origin);
+      const firstTrack = this.picture ? 2 : 1;
+      this.sound.forEach(({ track }, index) => {
+        const samples = (block.tracks.get(track) ?? silence).subarray(skipped * 2);
+        // a copy, since the mixer uses its blocks again
+        const bytes = Buffer.from(new Float32Array(samples).buffer);
+        this.write(blockHeader(firstTrack + index, time, bytes.length));
+        this.write(bytes);
+      });
+    }
+    if (this.until !== null && block.time + packetMs >= this.until) this.input.end();
+  }
+
+  /** Takes no more pictures, and sound up to that time; the remaining packets follow. */
+  finish(until: EngineTime) {
+    if (this.until !== null) return;
+    this.until = until;
+    if (this.sound.length === 0) this.input.end();
+    else setTimeout(() => this.input.end(), soundComesWithinMs).unref();
+  }
+
+  kill() {
+    this.command.kill('SIGKILL');
+  }
+
+  private get pictureMs() {
+    const { numerator, denominator } = this.picture!.frameRate;
+    return (denominator * 1000) / numerator;
+  }
+
+  private get trackNumbers() {
+    return [...(this.picture ? [pictureTrack] : []), ...this.sound.map(({ track }) => track)];
+  }
+
+  private get inputTracks(): Track[] {
+    const { picture } = this;
+    const sound = this.sound.map(() => ({ kind: 'sound' as const }));
+    if (!picture) return sound;
+    const { width, height } = picture;
+    return [{ kind: 'picture', width, height, frameRate: 1000 / this.pictureMs }, ...sound];
+  }
+
+  private write(bytes: Buffer, done?: () => void) {
+    this.waitingWrites++;
+    this.input.write(bytes, () => {
+      this.waitingWrites--;
+      this.lastProgress = performance.now();
+      done?.();
+    });
+  }
+
+  private onBlock({ track, time, key, data }: ReadBlock) {
+    const number = this.trackNumbers[track - 1];
+    const sinceOrigin = time - outputOffsetMs;
+    if (number !== pictureTrack) {
+      // the stream's times are whole milliseconds, the packets follow each other without a gap
+      const exact = this.origin + Math.round(sinceOrigin / packetMs) * packetMs;
+      this.events.onPacket({ track: number, time: exact, decodeTime: exact, key: true, data });
+      return;
+    }
+    const index = Math.round(sinceOrigin / this.pictureMs);
+    const decodeIndex = this.decodedPictures++ - reorderedPictures;
+    this.events.onPacket({
+      track: number,
+      time: this.origin + index * this.pictureMs,
+      decodeTime: this.origin + Math.min(decodeIndex, index) * this.pictureMs,
+      key,
+      data,
+    });
+  }
+
+  private checkProgress() {
+    const idle = this.waitingWrites === 0 && this.until === null;
+    if (idle) this.lastProgress = performance.now();
+    else if (performance.now() - this.lastProgress > standstillMs) {
+      this.fail('The encoder stands still');
+    }
+  }
+
+  private fail(error: string) {
+    this.end(error);
+    this.kill();
+  }
+
+  private end(error: string | null) {
+    if (this.ended) return;
+    this.ended = true;
+    clearInterval(this.watch);
+    this.events.onEnd(error);
+  }
+}
+
+const silence = new Float32Array(samplesInPacket * 2);

@@ -1,0 +1,128 @@
+import type { ComposedPicture, EngineTime, MixedBlock } from 'engine/process/parts';
+import type { AudioTrackSettings, EncoderSettings } from 'engine/protocol';
+import { type EncoderPicture, encodedSize, keyframeInterval } from './encoder-command';
+import { EncoderProcess } from './encoder-process';
+import type { Packet, PacketFormat } from './packets';
+
+export interface EncoderEvents {
+  /** The first picture went in. */
+  onStart(time: EngineTime): void;
+  onPacket(packet: Packet): void;
+  /** Once, after the last packet. Null when it ended in order. */
+  onEnd(error: string | null): void;
+}
+
+interface Run {
+  process: EncoderProcess;
+  picture: EncoderPicture;
+  /** Packets that must wait for the end of the run before. */
+  held: Packet[];
+}
+
+const firstPictureWithinMs = 10_000;
+
+/**
+ * Encodes one canvas and its sound tracks from the first picture on. When the canvas changes its
+ * size, a new process takes over; what comes out keeps its size and goes on.
+ */
+export class Encoder {
+  private configurations = new Map<number, Buffer>();
+  private frameRate = { numerator: 30, denominator: 1 };
+  private runs: Run[] = [];
+  private finishing = false;
+  private ended = false;
+  private patience = setTimeout(() => this.end('No picture came'), firstPictureWithinMs);
+
+  constructor(
+    private video: EncoderSettings,
+    readonly sound: AudioTrackSettings[],
+    private events: EncoderEvents,
+  ) {}
+
+  /** Complete before the first packet. */
+  get format(): PacketFormat {
+    const { numerator, denominator } = this.frameRate;
+    return {
+      ...encodedSize(this.video),
+      frameRate: numerator / denominator,
+      configurations: this.configurations,
+    };
+  }
+
+  /** False when the picture was left out. */
+  writePicture(picture: ComposedPicture): boolean {
+    if (this.finishing || this.ended) return false;
+    let run = this.runs.at(-1);
+    if (run?.picture.width !== picture.width || run.picture.height !== picture.height) {
+      run?.process.finish(picture.time);
+      run = this.startRun(picture);
+    }
+    return run.process.writePicture(picture);
+  }
+
+  writeSound(block: MixedBlock) {
+    for (const run of this.runs) run.process.writeSound(block);
+  }
+
+  /** When the next key frame is due that a file or a viewer can begin with. */
+  nextKeyframe(after: EngineTime): EngineTime | null {
+    const run = this.runs.at(-1);
+    if (!run) return null;
+    const { numerator, denominator } = this.frameRate;
+    const distance = (keyframeInterval(run.picture) * denominator * 1000) / numerator;
+    const { origin } = run.process;
+    return origin + Math.ceil((after - origin) / distance) * distance;
+  }
+
+  /** Encodes what came before that time and then ends. */
+  finish(until: EngineTime) {
+    this.finishing = true;
+    if (this.runs.length === 0) this.end(null);
+    else this.runs.at(-1)!.process.finish(until);
+  }
+
+  private startRun(picture: ComposedPicture): Run {
+    clearTimeout(this.patience);
+    const first = this.runs.length === 0;
+    const { fpsNum, fpsDen } = picture.context.video;
+    // what comes out keeps the rate that it began with
+    if (first) this.frameRate = { numerator: fpsNum, denominator: fpsDen };
+    const settings: EncoderPicture = {
+      settings: this.video,
+      width: picture.width,
+      height: picture.height,
+      frameRate: this.frameRate,
+    };
+    const process = new EncoderProcess(picture.time, settings, this.sound, {
+      onConfigurations: configurations => {
+        for (const [track, configuration] of configurations) {
+          this.configurations.set(track, configuration);
+        }
+      },
+      onPacket: packet => {
+        if (this.runs[0] === run) this.events.onPacket(packet);
+        else run.held.push(packet);
+      },
+      onEnd: error => this.onRunEnd(run, error),
+    });
+    const run: Run = { process, picture: settings, held: [] };
+    this.runs.push(run);
+    if (first) this.events.onStart(picture.time);
+    return run;
+  }
+
+  private onRunEnd(run: Run, error: string | null) {
+    if (error) return this.end(error);
+    this.runs = this.runs.filter(other => other !== run);
+    if (this.runs.length === 0) return this.end(null);
+    for (const packet of this.runs[0].held.splice(0)) this.events.onPacket(packet);
+  }
+
+  private end(error: string | null) {
+    if (this.ended) return;
+    this.ended = true;
+    clearTimeout(this.patience);
+    for (const { process } of this.runs) process.kill();
+    this.events.onEnd(error);
+  }
+}

@@ -1,0 +1,204 @@
+import type { ComposedPicture, EngineTime, MixedBlock } from 'engine/process/parts';
+import type { AudioTrackSettings, EncoderSettings, RenderingMode } from 'engine/protocol';
+import { Encoder } from './encoder';
+import { EncoderProcess } from './encoder-process';
+import { Feed, type FeedEvents } from './feed';
+import { Interleaver } from './interleaver';
+import type { PacketFormat } from './packets';
+
+export interface FeedRequest {
+  context: number;
+  /** Whose picture it shows, where stream and recording are rendered apart. */
+  picture: 'stream' | 'recording';
+  /** Outputs of one canvas that name the same encoder share it, with the settings it began with. */
+  encoderOf: 'stream' | 'recording';
+  video: EncoderSettings;
+  sound: AudioTrackSettings[];
+}
+
+export interface RunningFeed {
+  /** Complete before the first packet. */
+  readonly format: PacketFormat;
+  /** The first key frame from that time on; null before the first picture. */
+  nextKeyframe(after: EngineTime): EngineTime | null;
+  /** Ends once the packets have reached the present; `onEnd` follows. */
+  stop(): void;
+}
+
+interface SharedEncoder {
+  context: number;
+  encoderOf: FeedRequest['encoderOf'];
+  encoder: Encoder;
+  /** Everyone who gets its packets, also those who only wait for their last ones. */
+  feeds: Map<Feed, Interleaver>;
+  /** Those who want more than what has gone in, and whose picture they show. */
+  users: Map<Feed, FeedRequest['picture']>;
+}
+
+/** All encoders. Each works for every output that can share it, and ends with the last one. */
+export class Encoders {
+  /** Stream and recording show pictures of their own. */
+  renderedApart = false;
+  readonly encodedFrames = new Map<number, number>();
+  readonly skippedFrames = new Map<number, number>();
+
+  private shared: SharedEncoder[] = [];
+  private soundOnly = new Set<SoundEncoder>();
+
+  wants(context: number, mode: RenderingMode) {
+    return this.shared.some(shared => this.takes(shared, context, mode));
+  }
+
+  writePicture(picture: ComposedPicture) {
+    const { contextId } = picture.context;
+    for (const shared of this.shared) {
+      if (!this.takes(shared, contextId, picture.mode)) continue;
+      const counter = shared.encoder.writePicture(picture)
+        ? this.encodedFrames
+        : this.skippedFrames;
+      counter.set(contextId, (counter.get(contextId) ?? 0) + 1);
+    }
+  }
+
+  writeSound(block: MixedBlock) {
+    for (const { encoder } of this.shared) encoder.writeSound(block);
+    for (const encoder of this.soundOnly) encoder.writeSound(block);
+  }
+
+  join(request: FeedRequest, events: FeedEvents): RunningFeed {
+    const running = this.shared.find(shared => this.canShare(shared, request));
+    const shared = running ?? this.start(request);
+    const tracks = request.sound.map(({ track }) => track);
+    const missing = request.sound.filter(
+      ({ track }) => !shared.encoder.sound.some(known => known.track === track),
+    );
+
+    const feed = new Feed(tracks, events, () => {
+      shared.feeds.delete(feed);
+      extra?.finish(0);
+      this.leave(shared, feed);
+    });
+    const interleaver = new Interleaver(
+      missing.length > 0 ? 2 : 1,
+      packet => feed.take(packet),
+      () => feed.end(null),
+    );
+    // an encoder keeps its sound tracks, so those that came too late are encoded beside it
+    const extra = missing.length > 0 ? this.encodeSound(missing, feed, interleaver) : null;
+    shared.feeds.set(feed, interleaver);
+    shared.users.set(feed, request.picture);
+
+    const begin = running?.encoder.nextKeyframe(performance.now());
+    if (begin) feed.startAt(begin);
+
+    return {
+      get format() {
+        const { format } = shared.encoder;
+        const configurations = [...(extra?.configurations ?? []), ...format.configurations];
+        return { ...format, configurations: new Map(configurations) };
+      },
+      nextKeyframe: after => shared.encoder.nextKeyframe(after),
+      stop: () => {
+        const now = performance.now();
+        feed.finish(now);
+        // the last pictures can be a little later
+        extra?.finish(now + 500);
+        this.leave(shared, feed);
+      },
+    };
+  }
+
+  private takes(shared: SharedEncoder, context: number, mode: RenderingMode) {
+    if (shared.context !== context || shared.users.size === 0) return false;
+    return mode === (this.renderedApart ? this.pictureOf(shared) : 'program');
+  }
+
+  private canShare(shared: SharedEncoder, request: FeedRequest) {
+    return (
+      shared.users.size > 0 &&
+      shared.context === request.context &&
+      shared.encoderOf === request.encoderOf &&
+      (!this.renderedApart || this.pictureOf(shared) === request.picture)
+    );
+  }
+
+  private pictureOf({ users }: SharedEncoder): FeedRequest['picture'] {
+    return [...users.values()].includes('stream') ? 'stream' : 'recording';
+  }
+
+  private start(request: FeedRequest): SharedEncoder {
+    const shared: SharedEncoder = {
+      context: request.context,
+      encoderOf: request.encoderOf,
+      feeds: new Map(),
+      users: new Map(),
+      encoder: new Encoder(request.video, request.sound, {
+        onStart: time => {
+          for (const feed of shared.feeds.keys()) feed.startAt(time);
+        },
+        onPacket: packet => {
+          for (const interleaver of shared.feeds.values()) interleaver.push(0, packet);
+        },
+        onEnd: error => {
+          this.shared = this.shared.filter(other => other !== shared);
+          shared.users.clear();
+          for (const [feed, interleaver] of shared.feeds) {
+            if (error) feed.end(error);
+            else interleaver.end(0);
+          }
+        },
+      }),
+    };
+    this.shared.push(shared);
+    return shared;
+  }
+
+  private leave(shared: SharedEncoder, feed: Feed) {
+    if (shared.users.delete(feed) && shared.users.size === 0) {
+      shared.encoder.finish(performance.now());
+    }
+  }
+
+  private encodeSound(tracks: AudioTrackSettings[], feed: Feed, interleaver: Interleaver) {
+    const encoder = new SoundEncoder(tracks, {
+      onPacket: packet => interleaver.push(1, packet),
+      onEnd: error => {
+        this.soundOnly.delete(encoder);
+        if (error) feed.end(error);
+        else interleaver.end(1);
+      },
+    });
+    this.soundOnly.add(encoder);
+    return encoder;
+  }
+}
+
+/** Sound tracks without a picture. */
+class SoundEncoder {
+  readonly configurations = new Map<number, Buffer>();
+  private process: EncoderProcess | null = null;
+  private finished = false;
+
+  constructor(
+    private tracks: AudioTrackSettings[],
+    private events: Pick<FeedEvents, 'onPacket' | 'onEnd'>,
+  ) {}
+
+  writeSound(block: MixedBlock) {
+    if (this.finished && !this.process) return;
+    this.process ??= new EncoderProcess(block.time, null, this.tracks, {
+      ...this.events,
+      onConfigurations: configurations => {
+        for (const [track, value] of configurations) this.configurations.set(track, value);
+      },
+    });
+    this.process.writeSound(block);
+  }
+
+  finish(until: EngineTime) {
+    if (this.finished) return;
+    this.finished = true;
+    if (this.process) this.process.finish(until);
+    else this.events.onEnd(null);
+  }
+}

@@ -1,0 +1,93 @@
+import type { EngineTime } from 'engine/process/parts';
+import { type Packet, pictureTrack } from './packets';
+
+export interface FeedEvents {
+  /** The picture that the output begins with goes into the encoder now. */
+  onStart(time: EngineTime): void;
+  /** In order of their decode times, from a key frame on. */
+  onPacket(packet: Packet): void;
+  /** Once, after the last packet. Null when it ended in order. */
+  onEnd(error: string | null): void;
+}
+
+/**
+ * The packets of one output: it begins at a key frame, carries the output's own sound tracks, and
+ * ends once everything up to the time of the stop has come out of the encoder.
+ */
+export class Feed {
+  private firstPicture: EngineTime | null = null;
+  private lastPicture: EngineTime | null = null;
+  private until: EngineTime | null = null;
+  /** Where sound ends, once all pictures have come. */
+  private soundUntil: EngineTime | null = null;
+  private openTracks: Set<number>;
+  private startTimer: NodeJS.Timeout | undefined;
+  private over = false;
+
+  constructor(
+    tracks: number[],
+    private events: FeedEvents,
+    private release: () => void,
+  ) {
+    this.openTracks = new Set(tracks);
+  }
+
+  /** The first picture is due at that time. */
+  startAt(time: EngineTime) {
+    this.startTimer = setTimeout(() => this.events.onStart(time), time - performance.now());
+    this.beginAt = time;
+  }
+  private beginAt: EngineTime = 0;
+
+  take(packet: Packet) {
+    if (this.over) return;
+    if (packet.track === pictureTrack) this.takePicture(packet);
+    else this.takeSound(packet);
+  }
+
+  /** Goes on until the packets reach that time. */
+  finish(until: EngineTime) {
+    this.until = until;
+    if (until < this.beginAt) this.end(null);
+  }
+
+  end(error: string | null) {
+    if (this.over) return;
+    this.over = true;
+    clearTimeout(this.startTimer);
+    this.release();
+    this.events.onEnd(error);
+  }
+
+  private takePicture(packet: Packet) {
+    if (this.soundUntil !== null) return;
+    if (this.firstPicture === null) {
+      if (!packet.key || packet.time < this.beginAt - 1) return;
+      this.firstPicture = packet.time;
+    }
+    const last = this.lastPicture ?? packet.time;
+    // a picture later than all before it comes only when no earlier one is missing
+    if (this.until !== null && packet.time > last && last >= this.until) {
+      this.soundUntil = last;
+      this.endWhenComplete();
+      return;
+    }
+    this.lastPicture = Math.max(last, packet.time);
+    this.events.onPacket(packet);
+  }
+
+  private takeSound(packet: Packet) {
+    if (!this.openTracks.has(packet.track)) return;
+    if (this.firstPicture === null || packet.time < this.firstPicture) return;
+    if (this.soundUntil !== null && packet.time > this.soundUntil) {
+      this.openTracks.delete(packet.track);
+      this.endWhenComplete();
+      return;
+    }
+    this.events.onPacket(packet);
+  }
+
+  private endWhenComplete() {
+    if (this.openTracks.size === 0) this.end(null);
+  }
+}

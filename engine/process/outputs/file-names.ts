@@ -1,0 +1,55 @@
+import { mkdir, open, stat, unlink } from 'node:fs/promises';
+import path from 'node:path';
+import type { RecordingFile } from 'engine/protocol';
+
+const twoDigits = (value: number) => String(value).padStart(2, '0');
+
+/** The name without its extension, such as "2026-01-31 20-15-00". */
+export function fileName(file: RecordingFile, time: Date, prefix = '', suffix = ''): string {
+  const fields: Record<string, string> = {
+    '%CCYY': String(time.getFullYear()),
+    '%MM': twoDigits(time.getMonth() + 1),
+    '%DD': twoDigits(time.getDate()),
+    '%hh': twoDigits(time.getHours()),
+    '%mm': twoDigits(time.getMinutes()),
+    '%ss': twoDigits(time.getSeconds()),
+  };
+  const dated = file.nameFormat.replace(/%(CCYY|MM|DD|hh|mm|ss)/g, field => fields[field]);
+  const name = [prefix, dated, suffix]
+    .map(part => part.trim())
+    .filter(Boolean)
+    .join(' ')
+    // a name, never a way into another folder
+    .replace(/[\\/:*?"<>|\p{Cc}]/gu, '_')
+    .replace(/^\.+/, '');
+  return (file.withoutSpaces ? name.replaceAll(' ', '_') : name) || 'Recording';
+}
+
+/**
+ * Makes the file, so that nothing else takes its name, and returns its path. A name in use gets a
+ * number. Fails when the folder can't be written to.
+ */
+export async function reserveFile(
+  folder: string,
+  name: string,
+  extension: string,
+  overwrite: boolean,
+): Promise<string> {
+  await mkdir(folder, { recursive: true });
+  for (let number = 1; ; number++) {
+    const numbered = number === 1 ? name : `${name} (${number})`;
+    const file = path.join(folder, `${numbered}.${extension}`);
+    try {
+      await (await open(file, overwrite ? 'a' : 'wx')).close();
+      return file;
+    } catch (error) {
+      if ((error as NodeJS.ErrnoException).code !== 'EEXIST') throw error;
+    }
+  }
+}
+
+/** Takes back a reserved file that nothing was written to. */
+export async function removeEmptyFile(file: string) {
+  const { size } = await stat(file).catch(() => ({ size: -1 }));
+  if (size === 0) await unlink(file).catch(() => {});
+}

@@ -1,0 +1,154 @@
+import type {
+  ComposedPicture,
+  CreateOutputs,
+  OutputFigures,
+  Outputs,
+  SoundSide,
+  Tell,
+} from 'engine/process/parts';
+import type { Change, OutputStart, RenderingMode, StreamName } from 'engine/protocol';
+import { Encoders } from './encoders';
+import { Recording } from './recording';
+import { ReplayBuffer } from './replay-buffer';
+import { signalsOf } from './signals';
+import { Stream } from './stream';
+
+type OutputName = StreamName | 'recording' | 'replay-buffer';
+
+interface RunningOutput {
+  readonly stopping: boolean;
+  readonly ended: Promise<void>;
+  stop(force: boolean): void;
+}
+
+/** Streams, the recording and the replay buffer: one at a time of each name. */
+class EngineOutputs implements Outputs {
+  private encoders = new Encoders();
+  private running = new Map<OutputName, RunningOutput>();
+  /** Starts that came while the output before was still ending. */
+  private next = new Map<OutputName, OutputStart>();
+  private stopListening: (() => void) | null = null;
+  private bandwidth = new Bandwidth();
+
+  constructor(
+    private tell: Tell,
+    private sound: SoundSide,
+  ) {}
+
+  apply(change: Change) {
+    switch (change.op) {
+      case 'put-global':
+        this.encoders.renderedApart = change.state.multipleRendering;
+        break;
+      case 'start-output':
+        this.start(change.start);
+        break;
+      case 'stop-output': {
+        const name = change.output === 'stream' ? change.stream : change.output;
+        // the end of the one before ends this start too
+        this.next.delete(name);
+        this.running.get(name)?.stop(change.force);
+        break;
+      }
+      case 'split-recording':
+        this.recording?.split();
+        break;
+      case 'save-replay':
+        this.replayBuffer?.save();
+        break;
+    }
+  }
+
+  wants(contextId: number, mode: RenderingMode) {
+    return this.encoders.wants(contextId, mode);
+  }
+
+  onPicture(picture: ComposedPicture) {
+    this.encoders.writePicture(picture);
+  }
+
+  /** The side that composes counts what it left out; the encoder repeats the picture before. */
+  onSkipped() {}
+
+  figures(): OutputFigures {
+    const streams = [...this.running.values()].filter(output => output instanceof Stream);
+    const counters = streams.map(stream => stream.counters);
+    const sum = (name: 'bytes' | 'sent' | 'dropped') =>
+      counters.reduce((total, counter) => total + counter[name], 0);
+    const dropped = sum('dropped');
+    const pictures = sum('sent') + dropped;
+    return {
+      droppedFrames: dropped,
+      droppedPercentage: pictures > 0 ? (dropped / pictures) * 100 : 0,
+      bandwidth: this.bandwidth.measure(sum('bytes')),
+      encodedFrames: this.encoders.encodedFrames,
+      skippedFrames: this.encoders.skippedFrames,
+    };
+  }
+
+  private get recording() {
+    return this.running.get('recording') as Recording | undefined;
+  }
+
+  private get replayBuffer() {
+    return this.running.get('replay-buffer') as ReplayBuffer | undefined;
+  }
+
+  async end() {
+    this.next.clear();
+    for (const output of this.running.values()) output.stop(false);
+    await Promise.all([...this.running.values()].map(output => output.ended));
+  }
+
+  private start(request: OutputStart) {
+    const name = request.output === 'stream' ? request.stream : request.output;
+    const running = this.running.get(name);
+    if (running) {
+      if (running.stopping) this.next.set(name, request);
+      return;
+    }
+    this.stopListening ??= this.sound.listen(block => this.encoders.writeSound(block));
+    const output = this.create(request);
+    this.running.set(name, output);
+    void output.ended.then(() => {
+      this.running.delete(name);
+      const next = this.next.get(name);
+      this.next.delete(name);
+      if (next) this.start(next);
+      else if (this.running.size === 0) {
+        this.stopListening?.();
+        this.stopListening = null;
+      }
+    });
+  }
+
+  private create(request: OutputStart): RunningOutput {
+    const { tell, encoders } = this;
+    switch (request.output) {
+      case 'stream': {
+        const service = request.stream === 'vertical' ? 'vertical' : 'default';
+        return new Stream(request, encoders, signalsOf(tell, { type: 'streaming', service }));
+      }
+      case 'recording':
+        return new Recording(request, encoders, signalsOf(tell, { type: 'recording' }));
+      case 'replay-buffer':
+        return new ReplayBuffer(request, encoders, signalsOf(tell, { type: 'replay-buffer' }));
+      default:
+        return request satisfies never;
+    }
+  }
+}
+
+/** Kilobits a second between two readings. */
+class Bandwidth {
+  private last = { bytes: 0, time: 0 };
+
+  measure(bytes: number): number {
+    const time = performance.now();
+    const { last } = this;
+    this.last = { bytes, time };
+    return bytes > last.bytes ? ((bytes - last.bytes) * 8) / (time - last.time) : 0;
+  }
+}
+
+export const createOutputs: CreateOutputs = (_start, tell, sound) => new EngineOutputs(tell, sound);

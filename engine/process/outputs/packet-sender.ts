@@ -1,0 +1,85 @@
+import type { EngineTime } from 'engine/process/parts';
+import type { AudioTrackSettings, EncoderSettings } from 'engine/protocol';
+import { type Packet, type PacketFormat, pictureTrack } from './packets';
+import { messageType } from './rtmp/chunks';
+import type { RtmpPublisher } from './rtmp/publisher';
+
+const codec = { h264: 7, aac: 10 };
+const frame = { key: 1 << 4, between: 2 << 4 };
+const aacSound = Buffer.from([(codec.aac << 4) | 0b1111]);
+const content = { configuration: 0, data: 1 };
+
+/** Pictures that wait longer than this are left out up to the next key frame. */
+const longestWaitMs = 2000;
+
+/** Sends packets over one connection, from a key frame on. */
+export class PacketSender {
+  sentPictures = 0;
+  droppedPictures = 0;
+  private start: EngineTime | null = null;
+  private dropping = false;
+
+  constructor(
+    private publisher: RtmpPublisher,
+    private format: PacketFormat,
+    private video: EncoderSettings,
+    private sound: AudioTrackSettings,
+  ) {}
+
+  send(packet: Packet) {
+    if (this.start === null) {
+      if (packet.track !== pictureTrack || !packet.key) return;
+      this.begin(packet.decodeTime);
+    }
+    const time = Math.max(0, packet.decodeTime - this.start!);
+    if (packet.track === pictureTrack) this.sendPicture(packet, time);
+    else {
+      const head = Buffer.from([content.data]);
+      this.publisher.send(messageType.sound, time, aacSound, head, packet.data);
+    }
+  }
+
+  private begin(time: EngineTime) {
+    this.start = time;
+    const { width, height, frameRate, configurations } = this.format;
+    this.publisher.sendMetadata({
+      width,
+      height,
+      framerate: frameRate,
+      videocodecid: codec.h264,
+      videodatarate: this.video.bitrate,
+      audiocodecid: codec.aac,
+      audiodatarate: this.sound.bitrate,
+      audiosamplerate: 48_000,
+      audiosamplesize: 16,
+      stereo: true,
+      encoder: 'tarvo',
+    });
+    const picture = configurations.get(pictureTrack);
+    const sound = configurations.get(this.sound.track);
+    if (picture) {
+      const head = Buffer.from([frame.key | codec.h264, content.configuration, 0, 0, 0]);
+      this.publisher.send(messageType.picture, 0, head, picture);
+    }
+    if (sound) {
+      const head = Buffer.from([content.configuration]);
+      this.publisher.send(messageType.sound, 0, aacSound, head, sound);
+    }
+  }
+
+  private sendPicture({ key, time, decodeTime, data }: Packet, sendTime: number) {
+    if (key) this.dropping = false;
+    if (this.publisher.waitingMs > longestWaitMs) this.dropping = true;
+    if (this.dropping) {
+      this.droppedPictures++;
+      return;
+    }
+    this.sentPictures++;
+    const head = Buffer.alloc(5);
+    head[0] = (key ? frame.key : frame.between) | codec.h264;
+    head[1] = content.data;
+    // how much later than decoded it is shown
+    head.writeUIntBE(Math.max(0, Math.round(time - decodeTime)), 2, 3);
+    this.publisher.send(messageType.picture, sendTime, head, data);
+  }
+}

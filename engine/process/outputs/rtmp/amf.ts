@@ -1,0 +1,88 @@
+/** The encoding of commands and their answers in RTMP (AMF 0), as far as publishing needs it. */
+
+export type AmfValue = null | number | boolean | string | { [key: string]: AmfValue };
+
+const marker = { number: 0, boolean: 1, string: 2, object: 3, null: 5, undefined: 6, array: 8 };
+const objectEnd = 9;
+
+function encodeText(value: string) {
+  const text = Buffer.from(value);
+  const length = Buffer.alloc(2);
+  length.writeUInt16BE(text.length);
+  return Buffer.concat([length, text]);
+}
+
+function encodeValue(value: AmfValue): Buffer {
+  switch (typeof value) {
+    case 'number': {
+      const bytes = Buffer.alloc(9);
+      bytes.writeDoubleBE(value, 1);
+      return bytes;
+    }
+    case 'boolean':
+      return Buffer.from([marker.boolean, value ? 1 : 0]);
+    case 'string':
+      return Buffer.concat([Buffer.from([marker.string]), encodeText(value)]);
+    default: {
+      if (value === null) return Buffer.from([marker.null]);
+      const members = Object.entries(value).flatMap(([key, member]) => [
+        encodeText(key),
+        encodeValue(member),
+      ]);
+      const end = Buffer.from([0, 0, objectEnd]);
+      return Buffer.concat([Buffer.from([marker.object]), ...members, end]);
+    }
+  }
+}
+
+export const encodeAmf = (values: AmfValue[]) => Buffer.concat(values.map(encodeValue));
+
+/** Throws for what it doesn't know. */
+export function decodeAmf(bytes: Buffer): AmfValue[] {
+  let at = 0;
+
+  const text = () => {
+    const length = bytes.readUInt16BE(at);
+    at += 2 + length;
+    return bytes.toString('utf8', at - length, at);
+  };
+
+  const members = () => {
+    const object: { [key: string]: AmfValue } = {};
+    for (;;) {
+      const key = text();
+      if (bytes.readUInt8(at) === objectEnd) {
+        at++;
+        return object;
+      }
+      object[key] = value();
+    }
+  };
+
+  const value = (): AmfValue => {
+    const type = bytes.readUInt8(at++);
+    switch (type) {
+      case marker.number:
+        at += 8;
+        return bytes.readDoubleBE(at - 8);
+      case marker.boolean:
+        return bytes.readUInt8(at++) !== 0;
+      case marker.string:
+        return text();
+      case marker.array:
+        at += 4;
+        return members();
+      case marker.object:
+        return members();
+      case marker.null:
+      case marker.undefined:
+        return null;
+      default:
+        throw new Error(`Unknown AMF type ${type}`);
+    }
+  };
+
+  const values: AmfValue[] = [];
+  while (at < bytes.length) values.push(value());
+  return values;
+}

@@ -1,0 +1,121 @@
+/** RTMP sends its messages in chunks, so that a long one doesn't hold up the others. */
+
+export const messageType = {
+  chunkSize: 1,
+  control: 4,
+  sound: 8,
+  picture: 9,
+  data: 18,
+  command: 20,
+} as const;
+
+export interface Message {
+  type: number;
+  body: Buffer;
+}
+
+const defaultChunkSize = 128;
+/** Messages of a server are short; more than this is no RTMP. */
+const longestMessage = 1 << 20;
+const extendedTime = 0xffffff;
+
+/** The pieces of a message, in the order to be written. */
+export function writeMessage(
+  type: number,
+  time: number,
+  streamId: number,
+  parts: Buffer[],
+  chunkSize = defaultChunkSize,
+): Buffer[] {
+  // picture, sound and the rest each have a lane of their own
+  const lane = type === messageType.picture ? 6 : type === messageType.sound ? 4 : 3;
+  const length = parts.reduce((sum, part) => sum + part.length, 0);
+  const isExtended = time >= extendedTime;
+
+  const header = Buffer.alloc(isExtended ? 16 : 12);
+  header[0] = lane;
+  header.writeUIntBE(Math.min(time, extendedTime), 1, 3);
+  header.writeUIntBE(length, 4, 3);
+  header[7] = type;
+  header.writeUInt32LE(streamId, 8);
+  if (isExtended) header.writeUInt32BE(time, 12);
+  const separator = Buffer.concat([Buffer.from([0xc0 | lane]), header.subarray(12)]);
+
+  const pieces: Buffer[] = [header];
+  let room = chunkSize;
+  for (const part of parts) {
+    for (let at = 0; at < part.length; ) {
+      if (room === 0) {
+        pieces.push(separator);
+        room = chunkSize;
+      }
+      const piece = part.subarray(at, at + room);
+      pieces.push(piece);
+      at += piece.length;
+      room -= piece.length;
+    }
+  }
+  return pieces;
+}
+
+interface Lane {
+  type: number;
+  length: number;
+  hasExtendedTime: boolean;
+  received: Buffer[];
+  receivedLength: number;
+}
+
+/** Puts the messages of the server together again. Throws when it isn't RTMP. */
+export class ChunkReader {
+  private waiting: Buffer = Buffer.alloc(0);
+  private chunkSize = defaultChunkSize;
+  private lanes = new Map<number, Lane>();
+
+  constructor(private onMessage: (message: Message) => void) {}
+
+  write(bytes: Buffer) {
+    this.waiting = Buffer.concat([this.waiting, bytes]);
+    while (this.readChunk()) {}
+  }
+
+  /** False when the next chunk has not arrived whole. */
+  private readChunk(): boolean {
+    const bytes = this.waiting;
+    if (bytes.length === 0) return false;
+    const short = bytes[0] & 0x3f;
+    const headerStart = short === 0 ? 2 : short === 1 ? 3 : 1;
+    const headerLength = [11, 7, 3, 0][bytes[0] >> 6];
+    let at = headerStart;
+    if (bytes.length < at + headerLength) return false;
+    const number = headerStart === 1 ? short : 64 + bytes.readUIntLE(1, headerStart - 1);
+
+    const before = this.lanes.get(number);
+    const lane: Lane = before
+      ? { ...before }
+      : { type: 0, length: 0, hasExtendedTime: false, received: [], receivedLength: 0 };
+    if (headerLength >= 3) lane.hasExtendedTime = bytes.readUIntBE(at, 3) === extendedTime;
+    if (headerLength >= 7) {
+      lane.length = bytes.readUIntBE(at + 3, 3);
+      lane.type = bytes[at + 6];
+    }
+    if (lane.length > longestMessage) throw new Error('The server sent no RTMP');
+    at += headerLength + (lane.hasExtendedTime ? 4 : 0);
+
+    const end = at + Math.min(this.chunkSize, lane.length - lane.receivedLength);
+    if (bytes.length < end) return false;
+    lane.received = [...lane.received, bytes.subarray(at, end)];
+    lane.receivedLength += end - at;
+    this.waiting = bytes.subarray(end);
+
+    if (lane.receivedLength === lane.length) {
+      const message = { type: lane.type, body: Buffer.concat(lane.received) };
+      lane.received = [];
+      lane.receivedLength = 0;
+      if (message.type === messageType.chunkSize) this.chunkSize = message.body.readUInt32BE(0);
+      else this.onMessage(message);
+    }
+    this.lanes.set(number, lane);
+    return true;
+  }
+}

@@ -1,0 +1,253 @@
+import net from 'node:net';
+import tls from 'node:tls';
+import { type AmfValue, decodeAmf, encodeAmf } from './amf';
+import { ChunkReader, type Message, messageType, writeMessage } from './chunks';
+import type { StreamTarget } from './target';
+
+export type PublishErrorKind = 'unreachable' | 'refused' | 'lost';
+
+export class PublishError extends Error {
+  constructor(
+    readonly kind: PublishErrorKind,
+    message: string,
+  ) {
+    super(message);
+  }
+}
+
+export interface PublisherLimits {
+  /** From the first packet to the accepted publish. */
+  connectMs: number;
+  /** A server may accept and hang up at once. */
+  settleMs: number;
+  /** Of a server that no longer answers, or takes nothing. */
+  silenceMs: number;
+}
+
+export const defaultLimits: PublisherLimits = {
+  connectMs: 10_000,
+  settleMs: 500,
+  silenceMs: 10_000,
+};
+
+const handshakeLength = 1536;
+const chunkSize = 65_536;
+const control = { pingRequest: 6, pingResponse: 7 };
+
+/**
+ * Publishes one stream to an RTMP server. Everything that goes wrong is reported within its time
+ * limit, and nothing here ever waits for the server.
+ */
+export class RtmpPublisher {
+  bytesSent = 0;
+  private socket: net.Socket;
+  private reader = new ChunkReader(message => this.onMessage(message));
+  private handshake: Buffer | null = Buffer.alloc(0);
+  private streamId = 0;
+  /** "known": the server speaks RTMP and has let us in. */
+  private state: 'connecting' | 'known' | 'publishing' | 'live' | 'closed' = 'connecting';
+  private connectTimer: NodeJS.Timeout;
+  private heartbeat: NodeJS.Timeout | undefined;
+
+  /** When each write that the system has not taken yet was made. */
+  private waiting: number[] = [];
+  private lastTaken = 0;
+  private lastPong: number | null = null;
+  private settled!: { resolve(): void; reject(error: PublishError): void };
+  /** Settles once the server has accepted the stream and the connection has lived a moment. */
+  readonly connected = new Promise<void>((resolve, reject) => {
+    this.settled = { resolve, reject };
+  });
+
+  constructor(
+    private target: StreamTarget,
+    private onLost: (error: PublishError) => void,
+    private limits = defaultLimits,
+  ) {
+    const { host, port } = target;
+    this.socket = target.secure
+      ? tls.connect({ host, port, ...(net.isIP(host) ? {} : { servername: host }) })
+      : net.connect({ host, port });
+    this.socket.setNoDelay(true);
+    this.socket.on(target.secure ? 'secureConnect' : 'connect', () => this.greet());
+    this.socket.on('data', data => this.onData(data));
+    this.socket.on('error', error => this.fail(error.message));
+    this.socket.on('close', () => this.fail('The server closed the connection'));
+    this.connectTimer = setTimeout(() => {
+      this.fail('The server does not answer', 'unreachable');
+    }, limits.connectMs);
+  }
+
+  /** How long the oldest data has been waiting to be sent. */
+  get waitingMs() {
+    return this.waiting.length > 0 ? performance.now() - this.waiting[0] : 0;
+  }
+
+  /** `time` is in milliseconds from the start of the stream. */
+  send(type: number, time: number, ...parts: Buffer[]) {
+    if (this.state !== 'live') return;
+    this.write(type, time, this.streamId, parts);
+  }
+
+  sendMetadata(values: { [key: string]: AmfValue }) {
+    this.send(messageType.data, 0, encodeAmf(['@setDataFrame', 'onMetaData', values]));
+  }
+
+  /** Sends what is waiting, says goodbye and closes, whether the server plays along or not. */
+  async close(graceMs = 2000) {
+    if (this.state === 'live') {
+      this.command('FCUnpublish', 6, null, this.target.key);
+      this.command('deleteStream', 7, null, this.streamId);
+      this.state = 'closed';
+      await new Promise<void>(resolve => {
+        const patience = setTimeout(resolve, graceMs);
+        this.socket.end(() => {
+          clearTimeout(patience);
+          resolve();
+        });
+      });
+    }
+    this.destroy();
+  }
+
+  destroy() {
+    this.state = 'closed';
+    clearTimeout(this.connectTimer);
+    clearInterval(this.heartbeat);
+    this.socket.destroy();
+  }
+
+  private greet() {
+    const hello = Buffer.alloc(1 + handshakeLength);
+    hello[0] = 3;
+    this.socket.write(hello);
+  }
+
+  private onData(data: Buffer) {
+    try {
+      if (this.handshake) {
+        this.handshake = Buffer.concat([this.handshake, data]);
+        const answered = 1 + 2 * handshakeLength;
+        if (this.handshake.length < answered) return;
+        this.socket.write(this.handshake.subarray(1, 1 + handshakeLength));
+        const rest = this.handshake.subarray(answered);
+        this.handshake = null;
+        this.openApplication();
+        this.reader.write(rest);
+      } else this.reader.write(data);
+    } catch (error) {
+      this.fail(String(error));
+    }
+  }
+
+  private openApplication() {
+    const size = Buffer.alloc(4);
+    size.writeUInt32BE(chunkSize);
+    for (const piece of writeMessage(messageType.chunkSize, 0, 0, [size])) this.socket.write(piece);
+    const { application, address } = this.target;
+    this.command('connect', 1, {
+      app: application,
+      type: 'nonprivate',
+      flashVer: 'FMLE/3.0 (compatible; tarvo)',
+      tcUrl: address,
+      swfUrl: address,
+    });
+  }
+
+  private onMessage({ type, body }: Message) {
+    if (type === messageType.command) this.onCommand(decodeAmf(body));
+    if (type !== messageType.control || body.length < 6) return;
+    const event = body.readUInt16BE(0);
+    if (event === control.pingResponse) this.lastPong = performance.now();
+    else if (event === control.pingRequest)
+      this.sendControl(control.pingResponse, body.subarray(2));
+  }
+
+  private onCommand([name, transaction, , result]: AmfValue[]) {
+    const { key } = this.target;
+    if (name === '_error') this.refuse(result);
+    else if (name === '_result' && transaction === 1) {
+      this.state = 'known';
+      this.command('releaseStream', 2, null, key);
+      this.command('FCPublish', 3, null, key);
+      this.command('createStream', 4, null);
+    } else if (name === '_result' && transaction === 4) {
+      this.streamId = Number(result);
+      this.command('publish', 5, null, key, 'live');
+    } else if (name === 'onStatus') {
+      const status = result as { level?: string; code?: string } | null;
+      if (status?.level === 'error') this.refuse(result);
+      else if (status?.code === 'NetStream.Publish.Start') this.onAccepted();
+    }
+  }
+
+  private onAccepted() {
+    if (this.state !== 'known') return;
+    this.state = 'publishing';
+    clearTimeout(this.connectTimer);
+    this.connectTimer = setTimeout(() => {
+      this.state = 'live';
+      this.heartbeat = setInterval(() => this.checkServer(), 1000);
+      this.settled.resolve();
+    }, this.limits.settleMs);
+  }
+
+  private checkServer() {
+    const now = performance.now();
+    const silent = this.lastPong !== null && now - this.lastPong > this.limits.silenceMs;
+    const full =
+      this.waiting.length > 0 &&
+      now - Math.max(this.lastTaken, this.waiting[0]) > this.limits.silenceMs;
+    if (silent || full) return this.fail('The server no longer answers');
+    const time = Buffer.alloc(4);
+    time.writeUInt32BE(Math.floor(now) >>> 0);
+    this.sendControl(control.pingRequest, time);
+  }
+
+  private refuse(result: AmfValue) {
+    const { code, description } = (result ?? {}) as { code?: string; description?: string };
+    this.fail([code, description].filter(Boolean).join(': ') || 'The server refused', 'refused');
+  }
+
+  private fail(reason: string, kind?: PublishErrorKind) {
+    const { state } = this;
+    if (state === 'closed') return;
+    this.destroy();
+    // answers of a server can repeat the key
+    const message = reason.replaceAll(this.target.key, '…');
+    if (state === 'live') this.onLost(new PublishError('lost', message));
+    else {
+      // a server that let us in and then hangs up refuses the stream
+      const byState = state === 'connecting' ? 'unreachable' : 'refused';
+      this.settled.reject(new PublishError(kind ?? byState, message));
+    }
+  }
+
+  private command(...values: AmfValue[]) {
+    const streamId = values[0] === 'publish' ? this.streamId : 0;
+    this.write(messageType.command, 0, streamId, [encodeAmf(values)]);
+  }
+
+  private sendControl(event: number, content: Buffer) {
+    const type = Buffer.alloc(2);
+    type.writeUInt16BE(event);
+    this.write(messageType.control, 0, 0, [type, content]);
+  }
+
+  private write(type: number, time: number, streamId: number, parts: Buffer[]) {
+    const pieces = writeMessage(type, Math.round(time) >>> 0, streamId, parts, chunkSize);
+    this.waiting.push(performance.now());
+    this.socket.cork();
+    pieces.forEach((piece, index) => {
+      this.bytesSent += piece.length;
+      const isLast = index === pieces.length - 1;
+      this.socket.write(piece, isLast ? () => this.onTaken() : undefined);
+    });
+    this.socket.uncork();
+  }
+
+  private onTaken() {
+    this.waiting.shift();
+    this.lastTaken = performance.now();
+  }
+}

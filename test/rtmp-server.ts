@@ -1,0 +1,124 @@
+import { type ChildProcess, spawn } from 'node:child_process';
+import { mkdtemp, readdir, rm, writeFile } from 'node:fs/promises';
+import net from 'node:net';
+import { tmpdir } from 'node:os';
+import path from 'node:path';
+
+const freePort = () =>
+  new Promise<number>((resolve, reject) => {
+    const server = net.createServer();
+    server.on('error', reject);
+    server.listen(0, '127.0.0.1', () => {
+      const { port } = server.address() as net.AddressInfo;
+      server.close(() => resolve(port));
+    });
+  });
+
+const answers = (port: number) =>
+  new Promise<boolean>(resolve => {
+    const socket = net.connect(port, '127.0.0.1');
+    socket.on('connect', () => resolve(true)).on('error', () => resolve(false));
+    socket.on('connect', () => socket.destroy());
+  });
+
+/**
+ * A real RTMP server on a free port of this machine. It records what is published to "live" and
+ * refuses everyone who publishes to "closed".
+ */
+export class RtmpServer {
+  private process: ChildProcess | null = null;
+
+  private constructor(
+    readonly port: number,
+    readonly folder: string,
+  ) {}
+
+  static async start(): Promise<RtmpServer> {
+    const folder = await mkdtemp(path.join(tmpdir(), 'rtmp-server-'));
+    const server = new RtmpServer(await freePort(), folder);
+    await writeFile(path.join(folder, 'nginx.conf'), configuration(server.port, folder));
+    await server.run();
+    return server;
+  }
+
+  get address() {
+    return `rtmp://127.0.0.1:${this.port}/live`;
+  }
+
+  get closedAddress() {
+    return `rtmp://127.0.0.1:${this.port}/closed`;
+  }
+
+  /** Starts it again after `kill`, on the same port. */
+  async run() {
+    const { folder } = this;
+    const running = spawn(
+      '/usr/sbin/nginx',
+      ['-p', folder, '-e', path.join(folder, 'error.log'), '-c', path.join(folder, 'nginx.conf')],
+      { stdio: 'ignore' },
+    );
+    this.process = running;
+    for (let attempt = 0; !(await answers(this.port)); attempt++) {
+      if (attempt > 100 || running.exitCode !== null)
+        throw new Error('The RTMP server fails to start');
+      await new Promise(resolve => setTimeout(resolve, 20));
+    }
+  }
+
+  /** Gone at once, in the middle of everything. */
+  async kill() {
+    const running = this.process;
+    this.process = null;
+    if (!running || running.exitCode !== null) return;
+    const gone = new Promise(resolve => running.on('exit', resolve));
+    running.kill('SIGCONT');
+    running.kill('SIGKILL');
+    await gone;
+  }
+
+  /** Still connected, but neither reads nor answers. */
+  freeze() {
+    this.process?.kill('SIGSTOP');
+  }
+
+  thaw() {
+    this.process?.kill('SIGCONT');
+  }
+
+  /** Files of what was published under that key, oldest first. */
+  async recordings(key: string): Promise<string[]> {
+    const files = (await readdir(this.folder)).filter(file => file.startsWith(`${key}-`));
+    return files.sort().map(file => path.join(this.folder, file));
+  }
+
+  async close() {
+    await this.kill();
+    await rm(this.folder, { recursive: true, force: true });
+  }
+}
+
+/** One process that stays in the foreground, so that signals reach all of it. */
+const configuration = (port: number, folder: string) => `
+load_module /usr/lib/nginx/modules/ngx_rtmp_module.so;
+daemon off;
+master_process off;
+user root;
+pid ${folder}/nginx.pid;
+events {}
+rtmp {
+  server {
+    listen 127.0.0.1:${port};
+    chunk_size 4096;
+    application live {
+      live on;
+      record all;
+      record_path ${folder};
+      record_unique on;
+    }
+    application closed {
+      live on;
+      deny publish all;
+    }
+  }
+}
+`;
