@@ -1,0 +1,175 @@
+import { mkdtempSync, readFileSync, rmSync, writeFileSync } from 'node:fs';
+import { tmpdir } from 'node:os';
+import { join } from 'node:path';
+import { afterAll, beforeEach, expect, test } from 'vitest';
+import { NodeObs, type SettingsCategory, VideoFactory } from '..';
+import { runningOutputs } from '../running-outputs';
+import { userFiles } from '../user-files';
+import { loadSettings } from './calls';
+
+const folders: string[] = [];
+let folder = '';
+
+beforeEach(() => {
+  folder = mkdtempSync(join(tmpdir(), 'engine-settings-'));
+  folders.push(folder);
+  userFiles.open(folder);
+  loadSettings();
+});
+
+afterAll(() => {
+  for (const folder of folders) rmSync(folder, { recursive: true });
+});
+
+const read = (name: string) => NodeObs.OBS_settings_getSettings(name);
+const rowsOf = ({ data }: SettingsCategory) => data.flatMap(({ parameters }) => parameters);
+const row = (category: string, name: string) => rowsOf(read(category)).find(it => it.name === name);
+const value = (category: string, name: string) => row(category, name)?.currentValue;
+
+/** As the studio writes one value: the whole form comes back with it. */
+function write(category: string, name: string, currentValue: unknown) {
+  const { data } = read(category);
+  const saved = data.map(({ nameSubCategory, parameters }) => ({
+    nameSubCategory,
+    parameters: parameters.map(row => (row.name === name ? { ...row, currentValue } : row)),
+  }));
+  NodeObs.OBS_settings_saveSettings(category, saved);
+}
+
+test('the mode of the output decides its form, and each form comes back as it was', () => {
+  expect(read('Output').type).toBe(0);
+  expect(read('Output').data[0].parameters[0].name).toBe('Mode');
+  write('Output', 'VBitrate', '5000');
+  const simple = read('Output').data;
+
+  write('Output', 'Mode', 'Advanced');
+  expect(read('Output').type).toBe(1);
+  expect(
+    read('Output')
+      .data.map(section => section.nameSubCategory)
+      .slice(0, 4),
+  ).toEqual(['Untitled', 'Streaming', 'Recording', 'Audio - Track 1']);
+  expect(row('Output', 'RescaleRes')).toBeUndefined();
+  write('Output', 'Rescale', true);
+  write('Output', 'RescaleRes', '1234x567');
+  expect(value('Output', 'RescaleRes')).toBe('1234x567');
+  write('Output', 'bitrate', 7000);
+
+  NodeObs.OBS_settings_saveSettings('Output', simple);
+  expect(read('Output').data).toEqual(simple);
+  expect(value('Output', 'VBitrate')).toBe(5000);
+});
+
+test.each([
+  { mode: 'Simple', row: 'StreamEncoder', written: 'obs_x264', read: 'x264' },
+  { mode: 'Simple', row: 'StreamEncoder', written: 'jim_nvenc', read: 'x264' },
+  { mode: 'Simple', row: 'RecEncoder', written: 'x264_lowcpu', read: 'x264_lowcpu' },
+  { mode: 'Advanced', row: 'Encoder', written: 'x264', read: 'obs_x264' },
+  { mode: 'Advanced', row: 'RecEncoder', written: 'x264', read: 'obs_x264' },
+  { mode: 'Simple', row: 'RecRBTime', written: '45', read: 45 },
+  { mode: 'Simple', row: 'RecRBTime', written: 'soon', read: 20 },
+  { mode: 'Simple', row: 'RecFormat', written: 'avi', read: 'mp4' },
+  { mode: 'Advanced', row: 'TrackIndex', written: '3', read: 3 },
+])('$written written to $row of the $mode form reads $read', ({ mode, row, written, read }) => {
+  write('Output', 'Mode', mode);
+  write('Output', row, written);
+  expect(value('Output', row)).toBe(read);
+});
+
+test('the kind of the stream target decides its form', () => {
+  expect(value('Stream', 'server')).toBe('auto');
+  write('Stream', 'server', 'rtmps://own.example/rtmp/');
+  expect(value('Stream', 'server')).toBe('rtmps://own.example/rtmp/');
+
+  write('Stream', 'streamType', 'rtmp_custom');
+  expect(row('Stream', 'service')).toMatchObject({ currentValue: 'Twitch', visible: false });
+  expect(row('Stream', 'key')!.masked).toBe(true);
+  write('Stream', 'service', 'Custom');
+  write('Stream', 'server', 'rtmp://127.0.0.1:1935/live');
+  expect(value('StreamSecond', 'server')).toBe('auto');
+
+  write('Stream', 'streamType', 'rtmp_common');
+  expect(value('Stream', 'service')).toBe('Twitch');
+  expect(value('Stream', 'server')).toBe('auto');
+});
+
+test('the video category stores the canvas, and only the output size takes effect', () => {
+  const horizontal = VideoFactory.create();
+  horizontal.video = horizontal.legacySettings;
+  write('Video', 'Base', '1280x720');
+  write('Video', 'Output', '1280x720');
+  write('Video', 'FPSCommon', '59.94');
+  expect(horizontal.legacySettings).toMatchObject({
+    baseWidth: 1280,
+    outputWidth: 1280,
+    fpsNum: 60_000,
+    fpsDen: 1001,
+  });
+  expect(horizontal.video).toMatchObject({ baseWidth: 1920, outputWidth: 1280, fpsNum: 30 });
+
+  runningOutputs.add('recording');
+  write('Video', 'Output', '640x360');
+  runningOutputs.clear();
+  expect(horizontal.video.outputWidth).toBe(1280);
+
+  horizontal.legacySettings = { fpsNum: 17, fpsDen: 1, fpsType: 0 };
+  const before = horizontal.legacySettings;
+  NodeObs.OBS_settings_saveSettings('Video', read('Video').data);
+  expect(horizontal.legacySettings).toEqual(before);
+  horizontal.destroy();
+});
+
+test('settings are on disk after each change, and secrets in files of their own', () => {
+  const horizontal = VideoFactory.create();
+  horizontal.legacySettings = { ...horizontal.legacySettings, baseWidth: 1280, extra: 1 } as never;
+  write('Output', 'Mode', 'Advanced');
+  write('Output', 'x264opts', 'a=1 b=2');
+  write('Output', 'Recbitrate', 1);
+  write('Stream', 'streamType', 'rtmp_custom');
+  write('Stream', 'key', 'main key');
+  write('Stream', 'authPassword', 'password');
+  write('StreamSecond', 'key', 'second key');
+  write('General', 'SnapDistance', 12.5);
+  NodeObs.OBS_settings_setEnhancedBroadcasting(true);
+
+  const service = readFileSync(join(folder, 'service.json'), 'utf8');
+  expect(JSON.parse(service).settings.key).toBe('main key');
+  expect(service).not.toMatch(/password|second key/);
+
+  const names = NodeObs.OBS_settings_getListCategories();
+  const before = names.map(read);
+  loadSettings();
+  expect(names.map(read)).toEqual(before);
+  expect(value('General', 'SnapDistance')).toBe(12.5);
+  expect(NodeObs.OBS_settings_isEnhancedBroadcasting()).toBe(true);
+  expect(horizontal.legacySettings).toMatchObject({ baseWidth: 1280, extra: 1 });
+  horizontal.destroy();
+});
+
+test('files of another program give the settings that they share, damaged ones the defaults', () => {
+  writeFileSync(
+    join(folder, 'basic.ini'),
+    '\ufeff[Output]\r\nMode=Advanced\r\n\r\n[AdvOut]\r\nRecFormat=mkv\r\nRecTracks=3\r\nunknown=1\r\n',
+  );
+  writeFileSync(join(folder, 'streamEncoder.json'), '{"bitrate": 3500, "preset": "fast"}');
+  writeFileSync(join(folder, 'recordEncoder.json'), '{"bitrate": 9500}');
+  writeFileSync(join(folder, 'service.json'), '{"settings": ');
+  NodeObs.OBS_service_resetVideoContext();
+  write('Output', 'RecEncoder', 'obs_x264');
+
+  expect(value('Output', 'bitrate')).toBe(3500);
+  expect(value('Output', 'preset')).toBe('fast');
+  expect(value('Output', 'Recbitrate')).toBe(9500);
+  expect(value('Output', 'RecFormat')).toBe('mkv');
+  expect(value('Output', 'RecTracks')).toBe(3);
+  expect(readFileSync(join(folder, 'basic.ini'), 'utf8')).not.toContain('unknown');
+  expect(value('Stream', 'service')).toBe('Twitch');
+});
+
+test('categories that are not the engine’s have no sections and take no settings', () => {
+  NodeObs.OBS_settings_saveSettings('Appearance', [{ parameters: [{ name: 'Mode' }] }]);
+  expect(read('Appearance')).toEqual({ data: [], type: 0 });
+  expect(read('Hotkeys')).toEqual({ data: [], type: 0 });
+  write('Virtual Webcam', 'OutputSelection', 'a scene');
+  expect(value('Virtual Webcam', 'OutputSelection')).toBe('a scene');
+});
