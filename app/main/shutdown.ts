@@ -22,6 +22,10 @@ export class Shutdown {
     return this.state !== 'running';
   }
 
+  get isClosing() {
+    return this.state === 'closing';
+  }
+
   start() {
     if (this.state !== 'running') return;
     this.state = 'asked';

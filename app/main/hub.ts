@@ -1,0 +1,135 @@
+import type { RowChange } from 'services/realm/database';
+import type { OpenWindow, WindowOrders } from 'shell/client/desktop';
+import type { WindowOrder, WindowRect } from 'shell/client/window';
+import type { ShellWindow } from 'shell/types';
+import type { CrashLog } from './crash-log';
+import type { Log, LogLevel } from './log';
+import { ServiceCalls, type ServiceRequest } from './service-calls';
+import type { Shutdown } from './shutdown';
+import { StateRelay } from './state-relay';
+import type { StoredData } from './stored-data';
+import type { Windows } from './windows';
+
+/** What the main process itself does when it is asked to. */
+export interface HubParts {
+  worker: { send(channel: string, ...args: unknown[]): void };
+  windows: Windows;
+  log: Log;
+  crashLog: CrashLog;
+  storedData: StoredData;
+  shutdown: Shutdown;
+  bundleNames(names: string[]): Record<string, string>;
+  onStartupError(message: string): void;
+  /** With the same arguments as now, unless others are given. */
+  restart(argv?: string[]): void;
+}
+
+type Handlers = Record<string, (...args: never[]) => unknown>;
+
+/** The worker is no window; its id is never that of one. */
+const workerId = 0;
+
+/**
+ * Every message between the windows and the worker passes through here. Nothing on this road may
+ * wait, and nothing is read of what only passes.
+ */
+export class Hub {
+  readonly calls: ServiceCalls;
+  /** The worker has finished its start. */
+  isStarted = false;
+  private readonly links: string[] = [];
+  private readonly state: StateRelay;
+  private readonly fromAnyone: Handlers;
+  private readonly fromWorker: Handlers;
+  private readonly fromWindows: Record<string, (from: ShellWindow, ...args: never[]) => unknown>;
+
+  constructor(private readonly parts: HubParts) {
+    const { worker, windows, log, crashLog, storedData, shutdown } = parts;
+    this.calls = new ServiceCalls(worker, log.info);
+    this.state = new StateRelay(worker, log.info);
+
+    this.fromAnyone = {
+      logmsg: (entry: { level: LogLevel; sender: string; message: string }) => this.write(entry),
+      'measure-time': (message: string, time?: number) => log.measure(message, time),
+      'register-in-crash-handler': ({ pid }: { pid: number }) => crashLog.register(pid),
+      'unregister-in-crash-handler': ({ pid }: { pid: number }) => crashLog.unregister(pid),
+      getBundleNames: (names: string[]) => parts.bundleNames(names),
+      getWindowIds: () => ({
+        worker: workerId,
+        main: windows.main?.id,
+        child: windows.child?.id,
+      }),
+      openDevTools: () => {
+        windows.child?.openDevTools();
+        windows.main?.openDevTools();
+      },
+      showErrorAlert: () => worker.send('showErrorAlert'),
+      restartApp: (argv?: string[]) => parts.restart(argv),
+    };
+
+    this.fromWorker = {
+      'services-listening': (isListening: boolean) =>
+        isListening ? this.calls.start() : this.calls.end(),
+      'services-response': (response: { id: string }) => this.calls.respond(response),
+      'services-message': (message: unknown) => {
+        for (const window of windows.all) window.send('services-message', message);
+      },
+      'store-mutation': (changes: unknown) => this.state.sendChanges(changes),
+      'store-state': (windowId: number, state: unknown) => this.state.sendState(windowId, state),
+      'storage-changed': (key: string, text: string | null) => storedData.storageChanged(key, text),
+      'database-changed': (changes: RowChange[]) => storedData.databaseChanged(changes),
+      AppInitFinished: () => this.onWorkerReady(),
+      acknowledgeShutdown: () => shutdown.acknowledge(),
+      shutdownComplete: () => shutdown.complete(),
+      startupError: (message: string) => parts.onStartupError(message),
+      'desktop-open': (window: OpenWindow) => windows.openFor(window),
+      'desktop-order': (windowId: string, order: keyof WindowOrders, args: unknown[]) =>
+        windows.order(windowId, order, args),
+      'window-focusMain': () => windows.main?.focus(),
+      'window-closeChildWindow': () => windows.child?.hide(),
+    };
+
+    this.fromWindows = {
+      'services-request': (_, request: ServiceRequest) => this.calls.request(request),
+      'services-request-async': (from, request: ServiceRequest) =>
+        this.calls.requestAsync(from, request),
+      'store-register': from => this.state.register(from),
+      'window-order': (from, order: WindowOrder) => windows.orderOwn(from, order),
+      'window-place': (from, bounds: Partial<WindowRect>) => from.setBounds(bounds),
+    };
+  }
+
+  /** What it gives back is the answer to who waits for one. */
+  handleWorker(channel: string, args: unknown[]): unknown {
+    const handler = this.fromWorker[channel] ?? this.fromAnyone[channel];
+    if (!handler) throw new Error(`Nobody listens to "${channel}"`);
+    return handler(...(args as never[]));
+  }
+
+  handleWindow(from: ShellWindow, channel: string, args: unknown[]): unknown {
+    const handler = this.fromWindows[channel];
+    if (handler) return handler(from, ...(args as never[]));
+    const common = this.fromAnyone[channel];
+    if (!common) throw new Error(`Nobody listens to "${channel}"`);
+    return common(...(args as never[]));
+  }
+
+  /** For the worker; early ones wait until it listens for them. */
+  openLink(link: string) {
+    if (this.isStarted) this.parts.worker.send('protocolLink', link);
+    else this.links.push(link);
+  }
+
+  private onWorkerReady() {
+    this.isStarted = true;
+    this.state.start();
+    for (const link of this.links.splice(0)) this.openLink(link);
+  }
+
+  private write({ level, sender, message }: { level: LogLevel; sender: string; message: string }) {
+    this.parts.log.write(level, sender, message);
+    if (level === 'error' && process.env.BUILD_MODE !== 'production') {
+      this.parts.windows.main?.send('unhandledErrorState');
+    }
+  }
+}

@@ -1,0 +1,39 @@
+import { randomUUID } from 'node:crypto';
+import { mkdirSync, rmSync } from 'node:fs';
+import { join } from 'node:path';
+import { runUpdateSteps } from 'app/updater';
+import { banner, publishManifest } from './build-info';
+import { applicationFolder, findFolders } from './folders';
+import { Log } from './log';
+import { handOver, takeSingleInstance } from './single-instance';
+import { Studio } from './studio';
+
+publishManifest(applicationFolder, process.env);
+const folders = findFolders(process.env);
+const { userData } = folders;
+const createUserDataFolder = () => mkdirSync(userData, { recursive: true, mode: 0o700 });
+
+createUserDataFolder();
+const instance = await takeSingleInstance(userData);
+if (!instance) {
+  const isTaken = await handOver(userData, process.argv.slice(2));
+  if (!isTaken) console.error('The studio is running, but it does not answer.');
+  process.exit(isTaken ? 0 : 1);
+}
+
+if (process.argv.includes('--clearCacheDir')) {
+  try {
+    rmSync(userData, { recursive: true, force: true, maxRetries: 5, retryDelay: 500 });
+  } catch {
+    // The studio starts with what is left.
+  }
+  createUserDataFolder();
+}
+
+process.env.IPC_UUID = `tarvo-${randomUUID()}`;
+// The terminal that we write to can be closed.
+process.stdout.on('error', () => {});
+const log = new Log(join(userData, 'app.log'));
+for (const line of banner(process.env.TARVO_VERSION ?? '')) log.info(line);
+
+await runUpdateSteps(() => new Studio({ folders, instance, log }).open());
