@@ -32,8 +32,12 @@ beforeEach(() => {
 
 afterEach(async () => {
   IPC.disconnect();
-  const pids = told<Told>().flatMap(({ pid }) => pid ?? []);
-  await vi.waitFor(() => expect(pids.filter(isAlive)).toEqual([]), 5000);
+  // Those that were killed can't say so.
+  await vi.waitFor(() => {
+    const closed = told<Told>().map(message => message.closed);
+    const open = told<Told>().flatMap(({ pid }) => (pid && !closed.includes(pid) ? [pid] : []));
+    expect(open.filter(isAlive)).toEqual([]);
+  }, 5000);
   rmSync(folder, { recursive: true });
   vi.unstubAllEnvs();
   vi.restoreAllMocks();
@@ -145,15 +149,13 @@ test('when the engine process dies, running outputs stop and the next one gets t
 
 test('a start that fails is a number, and all calls go on working', () => {
   writeFileSync(join(folder, 'refuse'), '');
+  IPC.host('tarvo-test');
+  expect(NodeObs.OBS_API_initAPI('en-US', join(folder, 'refuse'), '0.1.0', '')).toBe(-1);
   expect(start()).toBe(-2);
 
   writeFileSync(join(folder, 'ends.mjs'), 'process.exit(3)');
   vi.stubEnv('TARVO_ENGINE_ENTRY', join(folder, 'ends.mjs'));
   expect(start()).toBe(-1);
-
-  writeFileSync(join(folder, 'file'), '');
-  IPC.host();
-  expect(NodeObs.OBS_API_initAPI('en-US', join(folder, 'file'), '0.1.0', '')).toBe(-1);
 
   NodeObs.InitShutdownSequence();
   InputFactory.create('image_source', 'late').release();
