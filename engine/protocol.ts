@@ -33,7 +33,10 @@ export interface FilterState {
   settings: Settings;
 }
 
-/** Settings always hold the type's defaults as well. */
+/**
+ * Settings always hold the type's defaults as well. Their names and bounds are in the binding's files
+ * source-types.ts, filter-types.ts and transition-types.ts.
+ */
 export interface InputState {
   kind: 'input';
   name: string;
