@@ -65,6 +65,7 @@ export class Hub {
       },
       showErrorAlert: () => worker.send('showErrorAlert'),
       restartApp: (argv?: string[]) => parts.restart(argv),
+      'open-external': (url: string) => windows.openExternal(url),
     };
 
     this.fromWorker = {
@@ -82,6 +83,7 @@ export class Hub {
       acknowledgeShutdown: () => shutdown.acknowledge(),
       shutdownComplete: () => shutdown.complete(),
       startupError: (message: string) => parts.onStartupError(message),
+      'desktop-watch': () => windows.report(),
       'desktop-open': (window: OpenWindow) => windows.openFor(window),
       'desktop-order': (windowId: string, order: keyof WindowOrders, args: unknown[]) =>
         windows.order(windowId, order, args),

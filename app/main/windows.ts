@@ -80,8 +80,12 @@ export class Windows {
     }
   }
 
+  openExternal(url: string) {
+    this.opened?.openExternal(url);
+  }
+
   /** Many changes come at once; the worker gets them together. */
-  private report() {
+  report() {
     if (this.isReporting) return;
     this.isReporting = true;
     setImmediate(() => {

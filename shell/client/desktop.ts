@@ -36,7 +36,7 @@ export type WindowOrders = Pick<
 /** Sent on "desktop-open". */
 export interface OpenWindow {
   windowId: string;
-  options: WindowOptions;
+  options: Omit<WindowOptions, 'url'>;
   /** Requests to close the window are refused; only `destroy` ends it. */
   refusesClosing: boolean;
 }
@@ -56,6 +56,8 @@ const overlap = (a: Bounds, b: Bounds) => {
  */
 export class Desktop {
   private report: DesktopReport = { windows: [], displays: [] };
+  /** Orders for windows that are on their way, by id. */
+  private opening = new Map<string, (() => void)[]>();
 
   constructor(listeners: {
     onChanged(before: DesktopReport): void;
@@ -65,13 +67,16 @@ export class Desktop {
     getIpc().on('desktop-changed', (report: DesktopReport) => {
       const before = this.report;
       this.report = report;
+      for (const { windowId } of report.windows) this.sendWaiting(windowId);
       listeners.onChanged(before);
     });
     getIpc().on('desktop-closed', (windowId: string) => {
       const windows = this.report.windows.filter(window => window.windowId !== windowId);
       this.report = { ...this.report, windows };
+      this.opening.delete(windowId);
       listeners.onWindowClosed(windowId);
     });
+    getIpc().send('desktop-watch');
   }
 
   get displays(): readonly ScreenDisplay[] {
@@ -91,6 +96,7 @@ export class Desktop {
   }
 
   open(window: OpenWindow) {
+    this.opening.set(window.windowId, []);
     getIpc().send('desktop-open', window);
   }
 
@@ -99,6 +105,15 @@ export class Desktop {
     order: Order,
     ...args: Parameters<WindowOrders[Order]>
   ) {
-    getIpc().send('desktop-order', windowId, order, args);
+    const send = () => getIpc().send('desktop-order', windowId, order, args);
+    const waiting = this.opening.get(windowId);
+    if (waiting) waiting.push(send);
+    else send();
+  }
+
+  private sendWaiting(windowId: string) {
+    const waiting = this.opening.get(windowId) ?? [];
+    this.opening.delete(windowId);
+    for (const send of waiting) send();
   }
 }
