@@ -1,3 +1,4 @@
+import { FilterFactory, InputFactory, NodeObs, TransitionFactory } from 'obs-api';
 import { expect, test } from 'vitest';
 import { type AskedText, findAskedTexts } from './asked-texts.fixture';
 import { fallbackDictionary } from './fallback-dictionary';
@@ -48,4 +49,37 @@ test('a text that several dictionaries have is the same in each', () => {
       .map(key => `${file}: ${key}`),
   );
   expect(faults).toEqual([]);
+});
+
+function findEngineTexts() {
+  const transitions = ['swipe_transition', 'fade_to_color_transition', 'obs_stinger_transition'];
+  const objects = [
+    ...InputFactory.types().map(type => InputFactory.create(type, type)),
+    ...FilterFactory.types().map(type => FilterFactory.create(type, type)),
+    ...transitions.map(type => TransitionFactory.create(type, type)),
+  ];
+  const texts: string[] = [];
+  for (const { properties } of objects) {
+    for (let property = properties?.first(); property; property = property.next()) {
+      texts.push(property.description);
+    }
+  }
+  for (const category of NodeObs.OBS_settings_getListCategories()) {
+    for (const { nameSubCategory, parameters } of NodeObs.OBS_settings_getSettings(category).data) {
+      if (nameSubCategory !== 'Untitled') texts.push(nameSubCategory);
+      texts.push(...parameters.map(({ description }) => description));
+    }
+  }
+  return texts;
+}
+
+test('every text of the engine’s forms is in an English dictionary', () => {
+  const texts = findEngineTexts();
+  const save = (category: string, name: string, currentValue: string) =>
+    NodeObs.OBS_settings_saveSettings(category, [{ parameters: [{ name, currentValue }] }]);
+  save('Output', 'Mode', 'Advanced');
+  save('Stream', 'streamType', 'rtmp_custom');
+  texts.push(...findEngineTexts());
+  const missing = texts.filter(text => !Object.hasOwn(fallbackDictionary, text));
+  expect([...new Set(missing)]).toEqual([]);
 });
