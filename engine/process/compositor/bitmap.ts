@@ -43,6 +43,19 @@ export class Bitmap {
     return bitmap;
   }
 
+  /** One colour (packed, alpha highest, not premultiplied): all rows are the same. */
+  static plain(memory: PixelMemory, width: number, height: number, colour: number): Bitmap {
+    const row = Bitmap.create(memory, width, 1);
+    const plain = new Bitmap(memory, row.address, 0, width, height, true);
+    const alpha = colour >>> 24;
+    const channel = (shift: number) => Math.round((((colour >>> shift) & 255) * alpha) / 255);
+    const pixel = [channel(0), channel(8), channel(16), alpha];
+    const bytes = memory.bytes(row.address, row.stride);
+    for (let at = 0; at < bytes.length; at += 4) bytes.set(pixel, at);
+    plain.opaque = alpha === 255;
+    return plain;
+  }
+
   /** A part of this picture, on the same pixels; valid as long as they are. */
   part(left: number, top: number, width: number, height: number): Bitmap {
     const address = this.address + top * this.stride + left * 4;
@@ -66,9 +79,9 @@ export class Bitmap {
   }
 
   /** A copy without padding. */
-  read(target = new Uint8Array(this.width * this.height * 4)): Uint8Array {
+  read(target: Uint8Array = new Uint8Array(this.width * this.height * 4)): Uint8Array {
     const length = this.width * 4;
-    const source = this.memory.bytes(this.address, this.stride * this.height);
+    const source = this.memory.bytes(this.address, this.stride * (this.height - 1) + length);
     if (length === this.stride) {
       target.set(source);
       return target;

@@ -1,0 +1,120 @@
+/**
+ * The engine process. The binding starts it, sends an `EngineStart` and then changes of the model;
+ * it answers with reports. When the channel closes, everything ends in order.
+ */
+import { readFileSync } from 'node:fs';
+import type { Change, DeviceList, EngineStart, Report } from 'engine/protocol';
+import { isDeepEqual } from 'util/deep-equal';
+import { LoadMeter } from './load';
+import { createOutputs } from './outputs';
+import type { Outputs, SoundSide } from './parts';
+import { PicturesSide } from './pictures';
+import { createSoundSide } from './sound';
+import { listCameras } from './sources/cameras';
+import { createPictureReader } from './sources/picture-reader';
+
+const FIGURES_EVERY_MS = 1000;
+const DEVICES_EVERY_MS = 10_000;
+
+interface Engine {
+  sound: SoundSide;
+  outputs: Outputs;
+  pictures: PicturesSide;
+}
+
+let engine: Engine | null = null;
+
+function tell(report: Report) {
+  if (process.connected) process.send?.(report, undefined, undefined, () => {});
+}
+
+function complain(error: unknown) {
+  const message = error instanceof Error ? (error.stack ?? error.message) : String(error);
+  tell({ report: 'log', level: 'error', message });
+}
+
+async function start(message: EngineStart) {
+  const sound = createSoundSide(message, tell);
+  const outputs = createOutputs(message, tell, sound);
+  const compositor = new WebAssembly.Module(
+    readFileSync(new URL('./compositor.wasm', import.meta.url)),
+  );
+  const readPicture = createPictureReader(new URL('./picture-thread.js', import.meta.url));
+  const pictures = await PicturesSide.open({
+    start: message,
+    tell,
+    sound,
+    outputs,
+    compositor,
+    readPicture,
+  });
+  await reportDevices(message, sound);
+  engine = { sound, outputs, pictures };
+  reportFigures(engine);
+  tell({ report: 'ready', previewPort: pictures.previewPort });
+}
+
+function apply(changes: Change[]) {
+  if (!engine) return;
+  const { sound, outputs, pictures } = engine;
+  for (const change of changes) sound.apply(change);
+  pictures.apply(changes);
+  // An output that starts in this batch begins with the canvas that the batch describes.
+  for (const change of changes) outputs.apply(change);
+}
+
+async function reportDevices({ testDevices }: EngineStart, sound: SoundSide) {
+  let last: DeviceList | null = null;
+  const look = async () => {
+    const [video, audio] = await Promise.all([listCameras(testDevices), sound.devices()]);
+    const devices = { ...audio, video };
+    if (!isDeepEqual(last, devices)) tell({ report: 'devices', devices });
+    last = devices;
+  };
+  await look();
+  setInterval(() => look().catch(complain), DEVICES_EVERY_MS).unref();
+}
+
+function reportFigures({ outputs, pictures }: Engine) {
+  const load = new LoadMeter();
+  setInterval(() => {
+    const { counts } = pictures;
+    const { encodedFrames, skippedFrames, ...sent } = outputs.figures();
+    tell({
+      report: 'figures',
+      cpu: load.take(),
+      frameRate: counts.takeRate(),
+      laggedFrames: counts.lagged,
+      totalFrames: counts.total,
+      ...sent,
+      contexts: [...counts.skipped].map(([contextId, skipped]) => ({
+        contextId,
+        skippedFrames: skipped + (skippedFrames.get(contextId) ?? 0),
+        encodedFrames: encodedFrames.get(contextId) ?? 0,
+      })),
+    });
+  }, FIGURES_EVERY_MS).unref();
+}
+
+async function end() {
+  try {
+    await engine?.outputs.end();
+    engine?.sound.close();
+    await engine?.pictures.close();
+  } finally {
+    process.exit();
+  }
+}
+
+process.on('uncaughtException', complain);
+process.on('unhandledRejection', complain);
+// The terminal interrupts the whole group of processes; the studio decides when the engine ends.
+process.on('SIGINT', () => {});
+process.on('disconnect', end);
+process.once('message', (message: EngineStart) => {
+  process.on('message', apply);
+  start(message).catch(error => {
+    complain(error);
+    tell({ report: 'failed', code: -1, message: error.message });
+  });
+});

@@ -1,0 +1,42 @@
+import type {
+  Change,
+  ContextState,
+  DisplayState,
+  GlobalState,
+  Handle,
+  SourceState,
+} from 'engine/protocol';
+
+/** The studio's objects as the binding last described them. */
+export class Model {
+  readonly sources = new Map<Handle, SourceState>();
+  readonly contexts = new Map<number, ContextState>();
+  readonly displays = new Map<string, DisplayState>();
+  global: GlobalState = { channels: [], backstage: [], multipleRendering: false };
+
+  apply(change: Change) {
+    switch (change.op) {
+      case 'put-source':
+        this.sources.set(change.handle, change.state);
+        break;
+      case 'drop-source':
+        this.sources.delete(change.handle);
+        break;
+      case 'put-context':
+        this.contexts.set(change.state.contextId, change.state);
+        break;
+      case 'drop-context':
+        this.contexts.delete(change.contextId);
+        break;
+      case 'put-display':
+        this.displays.set(change.state.name, change.state);
+        break;
+      case 'drop-display':
+        this.displays.delete(change.name);
+        break;
+      case 'put-global':
+        this.global = change.state;
+        break;
+    }
+  }
+}

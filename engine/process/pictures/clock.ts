@@ -1,0 +1,77 @@
+import type { ContextState } from 'engine/protocol';
+import type { EngineTime } from '../parts';
+
+/** Timers fire on whole milliseconds; a frame may be this early. */
+const EARLY_MS = 1;
+
+interface Beat {
+  interval: number;
+  /** Number of the next frame, counted from time 0: canvases of one rate tick together. */
+  next: number;
+}
+
+export interface Frame {
+  contextId: number;
+  /** When the frame is due. Frames of one canvas are evenly spaced. */
+  time: EngineTime;
+  /** Frames before this one that were left out, because the engine was late. */
+  skipped: number;
+}
+
+/** Says when each canvas is due. Frames that it is too late for are left out and counted. */
+export class FrameClock {
+  private readonly beats = new Map<number, Beat>();
+  private timer: NodeJS.Timeout | null = null;
+
+  constructor(private readonly onFrames: (frames: Frame[]) => void) {}
+
+  set({ contextId, video }: ContextState) {
+    const rate = video.fpsNum / video.fpsDen;
+    this.setRate(contextId, rate >= 1 && rate <= 1000 ? rate : 30);
+  }
+
+  setRate(contextId: number, framesPerSecond: number) {
+    const interval = 1000 / framesPerSecond;
+    if (this.beats.get(contextId)?.interval === interval) return;
+    this.beats.set(contextId, {
+      interval,
+      next: Math.floor(performance.now() / interval) + 1,
+    });
+    this.schedule();
+  }
+
+  drop(contextId: number) {
+    if (this.beats.delete(contextId)) this.schedule();
+  }
+
+  stop() {
+    this.beats.clear();
+    this.schedule();
+  }
+
+  private schedule() {
+    if (this.timer) clearTimeout(this.timer);
+    this.timer = null;
+    if (this.beats.size === 0) return;
+    let due = Number.POSITIVE_INFINITY;
+    for (const { interval, next } of this.beats.values()) due = Math.min(due, next * interval);
+    this.timer = setTimeout(() => this.tick(), Math.max(0, Math.floor(due - performance.now())));
+  }
+
+  private tick() {
+    const now = performance.now() + EARLY_MS;
+    const frames: Frame[] = [];
+    for (const [contextId, beat] of this.beats) {
+      const current = Math.floor(now / beat.interval);
+      if (current < beat.next) continue;
+      const skipped = current - beat.next;
+      frames.push({ contextId, time: current * beat.interval, skipped });
+      beat.next = current + 1;
+    }
+    try {
+      if (frames.length > 0) this.onFrames(frames);
+    } finally {
+      this.schedule();
+    }
+  }
+}

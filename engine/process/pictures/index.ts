@@ -1,0 +1,156 @@
+import type { Change, EngineStart, RenderingMode } from 'engine/protocol';
+import { Compositor } from '../compositor/compositor';
+import { Model } from '../model';
+import type { Outputs, SoundSide, Tell } from '../parts';
+import { DisplayDrawer } from '../previews/display-drawer';
+import { PreviewServer } from '../previews/preview-server';
+import type { ReadPicture } from '../sources/decode-picture';
+import { Sources } from '../sources/sources';
+import { durationOfTransition } from '../transitions/transition-layers';
+import { TransitionRuns } from '../transitions/transition-runs';
+import { type Frame, FrameClock } from './clock';
+import { FrameCounts } from './frame-counts';
+import { Renderer, type View } from './renderer';
+import { Surfaces } from './surfaces';
+import { findUses } from './uses';
+
+const modes: RenderingMode[] = ['program', 'stream', 'recording'];
+/** No canvas has this id: it only lets transitions end while there is none. */
+const NO_CANVAS = 0;
+
+export interface PicturesOptions {
+  start: EngineStart;
+  tell: Tell;
+  sound: SoundSide;
+  outputs: Outputs;
+  compositor: WebAssembly.Module;
+  readPicture: ReadPicture;
+}
+
+/** Everything that is seen: composes the canvases and hands them to outputs and previews. */
+export class PicturesSide {
+  readonly counts = new FrameCounts();
+  private readonly model = new Model();
+  private readonly compositor: Compositor;
+  private readonly surfaces: Surfaces;
+  private readonly sources: Sources;
+  private readonly runs: TransitionRuns;
+  private readonly renderer: Renderer;
+  private readonly drawer: DisplayDrawer;
+  private readonly clock = new FrameClock(frames => this.drawFrames(frames));
+
+  private constructor(
+    private readonly options: PicturesOptions,
+    private readonly server: PreviewServer,
+  ) {
+    const { model } = this;
+    const { tell, sound, readPicture } = options;
+    const compositor = new Compositor(options.compositor);
+    this.compositor = compositor;
+    this.surfaces = new Surfaces(compositor);
+    this.sources = new Sources({ compositor, sound, tell, readPicture });
+    this.runs = new TransitionRuns(tell);
+    this.renderer = new Renderer(model, compositor, this.surfaces, this.sources, this.runs);
+    this.drawer = new DisplayDrawer(model, compositor, this.surfaces, this.renderer);
+    this.setClock();
+  }
+
+  static async open(options: PicturesOptions): Promise<PicturesSide> {
+    return new PicturesSide(options, await PreviewServer.open(options.start.secret));
+  }
+
+  get previewPort(): number {
+    return this.server.port;
+  }
+
+  apply(changes: readonly Change[]) {
+    for (const change of changes) {
+      this.model.apply(change);
+      if (change.op === 'put-source') {
+        if (change.state.kind === 'input') this.sources.put(change.handle, change.state);
+        if (change.state.kind === 'transition') this.runs.put(change.handle, change.state);
+      } else if (change.op === 'drop-source') {
+        this.sources.drop(change.handle);
+        this.runs.drop(change.handle);
+      } else if (change.op === 'put-context') {
+        this.clock.set(change.state);
+      } else if (change.op === 'drop-context') {
+        this.clock.drop(change.contextId);
+      } else if (change.op === 'act') {
+        // What something begins to show in this batch must know it before it is acted on.
+        this.setUses();
+        this.sources.act(change.handle, change.act);
+      }
+    }
+    this.setClock();
+    this.setUses();
+  }
+
+  async close() {
+    this.clock.stop();
+    this.server.close();
+    this.sources.close();
+    this.surfaces.close();
+    await this.compositor.close();
+  }
+
+  private setClock() {
+    if (this.model.contexts.size > 0) this.clock.drop(NO_CANVAS);
+    else this.clock.setRate(NO_CANVAS, 30);
+  }
+
+  private setUses() {
+    const uses = findUses(this.model);
+    this.sources.setUses(uses);
+    const heard = new Set<number>();
+    for (const [handle, use] of uses) {
+      if (use === 'active' && this.model.sources.get(handle)?.kind === 'input') heard.add(handle);
+    }
+    this.options.sound.setHeard(heard);
+  }
+
+  private drawFrames(frames: Frame[]) {
+    for (const { contextId, time, skipped } of frames) {
+      const context = this.model.contexts.get(contextId);
+      if (!context) continue;
+      this.counts.add(contextId, skipped);
+      this.giveToOutputs({ context, mode: 'program', time }, skipped);
+      this.giveToPreviews({ context, mode: 'program', time });
+    }
+    const latest = Math.max(...frames.map(frame => frame.time));
+    this.runs.finish(latest, handle => this.durationOf(handle));
+  }
+
+  private giveToOutputs(view: View, skipped: number) {
+    const { outputs } = this.options;
+    const { context, time } = view;
+    const wanted = modes.filter(mode => outputs.wants(context.contextId, mode));
+    if (wanted.length > 0 && skipped > 0) outputs.onSkipped(context.contextId, skipped);
+    for (const mode of wanted) {
+      const surface = this.renderer.canvas({ ...view, mode }, true);
+      const { width, height } = surface.bitmap;
+      const i420 = this.compositor.planarBytes(surface);
+      outputs.onPicture({ context, mode, time, width, height, i420 });
+    }
+  }
+
+  private giveToPreviews(view: View) {
+    for (const client of this.server.clients) {
+      if (!client.canTakeFrame) continue;
+      const display = this.model.displays.get(client.display);
+      if (display?.context !== view.context.contextId) continue;
+      const surface = this.drawer.draw(
+        display,
+        { ...view, mode: display.mode },
+        client.scaleFactor,
+      );
+      if (surface) client.send(surface, view.time);
+    }
+  }
+
+  private durationOf(handle: number): number {
+    const state = this.model.sources.get(handle);
+    if (state?.kind !== 'transition' || !state.towards) return 0;
+    return durationOfTransition(state.type, state.towards.durationMs);
+  }
+}

@@ -1,0 +1,161 @@
+import { mkdtempSync, rmSync, writeFileSync } from 'node:fs';
+import { tmpdir } from 'node:os';
+import { join } from 'node:path';
+import { createCanvas } from '@napi-rs/canvas';
+import { afterAll, beforeAll, expect, test, vi } from 'vitest';
+import { pixelAt, TestStudio } from './test-studio';
+
+const red = 0xff0000ff;
+const green = 0xff00ff00;
+const folder = mkdtempSync(join(tmpdir(), 'pictures-'));
+let studio: TestStudio;
+
+beforeAll(async () => {
+  studio = await TestStudio.open();
+  studio.input(1, 'color_source', { color: red, width: 100, height: 50 });
+  studio.input(2, 'color_source', { color: green, width: 100, height: 50 });
+});
+afterAll(async () => {
+  await studio.close();
+  rmSync(folder, { recursive: true });
+});
+
+test('a canvas shows the scenes of its program, at any depth, and each change of them', async () => {
+  studio.scene(10, [{ source: 1 }]);
+  studio.scene(11, [
+    { source: 10, x: 20, y: 10 },
+    { source: 2, x: 200, context: 2 },
+  ]);
+  studio.program(11);
+  const next = await studio.watch();
+  const first = await next();
+  expect([first.width, first.height]).toEqual([320, 180]);
+  expect(pixelAt(first, 19, 10)).toEqual([0, 0, 0]);
+  expect(pixelAt(first, 20, 10)).toEqual([255, 0, 0]);
+  expect(pixelAt(first, 210, 10), 'an item of another canvas').toEqual([0, 0, 0]);
+
+  studio.input(1, 'color_source', { color: green, width: 100, height: 50 });
+  expect(pixelAt(await next(), 20, 10)).toEqual([0, 255, 0]);
+  studio.input(1, 'color_source', { color: red, width: 100, height: 50 });
+});
+
+test('pages of other origins and without the secret get nothing', async () => {
+  for (const [secret, origin] of [
+    ['wrong', 'http://studio.localhost'],
+    ['secret', 'http://127.0.0.1'],
+  ]) {
+    const socket = studio.connect(secret, origin);
+    const failed = new Promise(resolve => socket.on('error', resolve));
+    await expect(failed).resolves.toMatchObject({ message: expect.stringContaining('401') });
+  }
+});
+
+test('a display keeps its margin and marks what is selected', async () => {
+  studio.scene(12, [{ source: 1, x: 100, y: 50, selected: true }]);
+  const next = await studio.watch({
+    source: 12,
+    width: 660,
+    height: 380,
+    paddingSize: 10,
+    paddingColor: { r: 10, g: 20, b: 30 },
+    drawsUi: true,
+  });
+  const picture = await next();
+  expect([picture.width, picture.height]).toEqual([660, 380]);
+  expect(pixelAt(picture, 5, 5)).toEqual([10, 20, 30]);
+  expect(pixelAt(picture, 12, 12)).toEqual([0, 0, 0]);
+  expect(pixelAt(picture, 250, 140)).toEqual([255, 0, 0]);
+  // A handle reaches 8.9 canvas units to each side of its corner.
+  const handle = pixelAt(picture, 10 + (100 - 8) * 2, 10 + (50 - 8) * 2);
+  expect(handle).not.toEqual([0, 0, 0]);
+  expect(pixelAt(picture, 10 + (100 - 10) * 2, 10 + (50 - 10) * 2)).toEqual([0, 0, 0]);
+});
+
+test('outputs get each canvas as often as its rate says, apart where items say so', async () => {
+  studio.scene(13, [{ source: 1 }, { source: 2, x: 150, streamVisible: false }]);
+  studio.program(13, [], true);
+  studio.wanted.add('1 stream').add('1 recording');
+  await vi.waitFor(() => expect(studio.given.length).toBeGreaterThan(20));
+  studio.wanted.clear();
+  const times = studio.given.filter(({ mode }) => mode === 'stream').map(({ time }) => time);
+  for (const [index, time] of times.slice(1).entries()) {
+    const frames = (time - times[index]) / (1000 / 30);
+    expect(Math.abs(frames - Math.round(frames))).toBeLessThan(1e-6);
+  }
+  const streamed = await (await studio.watch({ mode: 'stream' }))();
+  const recorded = await (await studio.watch({ mode: 'recording' }))();
+  expect(pixelAt(streamed, 160, 10)).toEqual([0, 0, 0]);
+  expect(pixelAt(recorded, 160, 10)).toEqual([0, 255, 0]);
+});
+
+test('a fade passes the middle and reports its stop, a cut only its stop', async () => {
+  const transition = (type: string, durationMs: number, run: number) =>
+    studio.put(20, {
+      kind: 'transition',
+      name: 'transition',
+      type,
+      settings: {},
+      shown: 1,
+      towards: { source: 2, durationMs, run },
+    });
+  const stops = () =>
+    studio.reports.flatMap(report => (report.report === 'transition-stopped' ? report.run : []));
+  studio.program(20);
+  const next = await studio.watch();
+  transition('fade_transition', 400, 1);
+  const seen: number[][] = [];
+  do seen.push(pixelAt(await next(), 10, 10));
+  while (seen.at(-1)![1] < 255);
+  expect(seen.length).toBeGreaterThan(5);
+  for (const [r, g] of seen.slice(1)) expect(Math.abs(r + g - 255)).toBeLessThan(4);
+  await vi.waitFor(() => expect(stops()).toEqual([1]));
+  transition('cut_transition', 2_000_000_000, 2);
+  await vi.waitFor(() => expect(stops()).toEqual([1, 2]));
+});
+
+test('picture files are decoded when they are shown; a broken one is empty and says so', async () => {
+  const canvas = createCanvas(40, 20);
+  const context = canvas.getContext('2d');
+  context.fillStyle = '#00f';
+  context.fillRect(0, 0, 40, 20);
+  const good = join(folder, 'a:good.png');
+  const broken = join(folder, 'broken.png');
+  writeFileSync(good, canvas.toBuffer('image/png'));
+  writeFileSync(broken, 'no picture');
+  studio.input(30, 'image_source', { file: good });
+  studio.input(31, 'image_source', { file: broken });
+  await vi.waitFor(() => expect(studio.sizeOf(30)).toMatchObject({ width: 40, height: 20 }));
+  studio.scene(14, [{ source: 31 }, { source: 30, x: 5, y: 5 }]);
+  studio.program(14);
+  const next = await studio.watch();
+  await vi.waitFor(async () => expect(pixelAt(await next(), 6, 6)).toEqual([0, 0, 255]));
+  const lines = () => studio.reports.filter(report => report.report === 'log');
+  await vi.waitFor(() => expect(lines()).toHaveLength(1));
+  expect(lines()[0]).toMatchObject({ message: expect.stringContaining('broken.png') });
+});
+
+test('text is as large as it is written, or exactly as large as it must be', async () => {
+  const font = { face: 'DejaVu Sans', size: 40, flags: 0 };
+  studio.input(40, 'text_gdiplus', { text: 'Wide text', font });
+  studio.input(41, 'text_gdiplus', { text: 'Wide text\nand more', font });
+  studio.input(42, 'text_gdiplus', {
+    text: 'a',
+    font,
+    extents: true,
+    extents_cx: 77,
+    extents_cy: 33,
+  });
+  studio.input(43, 'text_gdiplus', { text: undefined, font });
+  const file = join(folder, 'text.txt');
+  writeFileSync(file, 'one');
+  studio.input(44, 'text_gdiplus', { read_from_file: true, file, font });
+  await vi.waitFor(() => expect(studio.sizeOf(44)?.width).toBeGreaterThan(0));
+  const [one, two] = [studio.sizeOf(40)!, studio.sizeOf(41)!];
+  expect(two.height).toBe(one.height * 2);
+  expect(studio.sizeOf(42)).toMatchObject({ width: 77, height: 33 });
+  expect(studio.sizeOf(43)).toMatchObject({ width: 0, height: 0 });
+
+  const { width } = studio.sizeOf(44)!;
+  writeFileSync(file, 'one and two');
+  await vi.waitFor(() => expect(studio.sizeOf(44)!.width).toBeGreaterThan(width * 2), 3000);
+});

@@ -1,0 +1,135 @@
+import type {
+  ContextState,
+  Handle,
+  ItemState,
+  RenderingMode,
+  SceneState,
+  TransitionState,
+} from 'engine/protocol';
+import { itemMatrix } from 'util/item-geometry';
+import type { Bitmap } from '../compositor/bitmap';
+import type { Compositor, Layer, Surface } from '../compositor/compositor';
+import type { Model } from '../model';
+import type { EngineTime } from '../parts';
+import type { Sources } from '../sources/sources';
+import { durationOfTransition, transitionLayers } from '../transitions/transition-layers';
+import type { TransitionRuns } from '../transitions/transition-runs';
+import type { Surfaces } from './surfaces';
+
+/** For whom something is drawn, and when. */
+export interface View {
+  context: ContextState;
+  mode: RenderingMode;
+  time: EngineTime;
+}
+
+/** Scenes in scenes in scenes; the studio prevents loops, and this ends one that gets through. */
+const DEEPEST = 24;
+const POINT_FILTER = 1;
+const unmoved = { a: 1, b: 0, c: 0, d: 1, e: 0, f: 0 };
+
+export const sizeOfCanvas = ({ video }: ContextState) => ({
+  width: Math.max(2, Math.min(16384, video.baseWidth)) || 2,
+  height: Math.max(2, Math.min(16384, video.baseHeight)) || 2,
+});
+
+/** Turns the model into pictures: canvases, scenes, transitions and single inputs. */
+export class Renderer {
+  private depth = 0;
+
+  constructor(
+    private readonly model: Model,
+    private readonly compositor: Compositor,
+    private readonly surfaces: Surfaces,
+    private readonly sources: Sources,
+    private readonly runs: TransitionRuns,
+  ) {}
+
+  /** The program, or what is streamed or recorded of it. */
+  canvas(view: View, planar: boolean): Surface {
+    const { width, height } = sizeOfCanvas(view.context);
+    const mode = this.distinctMode(view.mode);
+    const surface = this.surfaces.get(`canvas ${view.context.contextId} ${mode}`, width, height);
+    const program = this.model.global.channels[0] ?? null;
+    this.compositor.compose(surface, this.layers(program, { ...view, mode }), { planar });
+    return surface;
+  }
+
+  /** What any object looks like by itself; null while it has no picture. */
+  picture(handle: Handle | null, view: View): Bitmap | null {
+    if (handle === null) return null;
+    const state = this.model.sources.get(handle);
+    if (!state) return null;
+    if (state.kind === 'input') return this.sources.picture(handle, view.time);
+    const { width, height } = sizeOfCanvas(view.context);
+    const name = `${handle} ${view.context.contextId} ${view.mode}`;
+    const surface = this.surfaces.get(name, width, height);
+    this.compositor.compose(surface, this.layers(handle, view), { background: 0 });
+    return surface.bitmap;
+  }
+
+  /** What to draw onto a canvas to see the object there. */
+  private layers(handle: Handle | null, view: View): Layer[] {
+    const state = handle === null ? undefined : this.model.sources.get(handle);
+    if (!state || this.depth > DEEPEST) return [];
+    this.depth++;
+    try {
+      if (state.kind === 'scene') return this.sceneLayers(state, view);
+      if (state.kind === 'transition') return this.transitionLayers(handle!, state, view);
+      const picture = this.picture(handle, view);
+      return picture ? [{ picture, matrix: unmoved }] : [];
+    } finally {
+      this.depth--;
+    }
+  }
+
+  private sceneLayers(scene: SceneState, view: View): Layer[] {
+    const layers: Layer[] = [];
+    for (const item of scene.items) {
+      if (!isVisible(item, view)) continue;
+      const picture = this.picture(item.source, view);
+      if (!picture) continue;
+      layers.push({
+        picture,
+        matrix: itemMatrix(item),
+        crop: item.crop,
+        blending: item.blendingMode,
+        nearest: item.scaleFilter === POINT_FILTER,
+      });
+    }
+    return layers;
+  }
+
+  private transitionLayers(handle: Handle, state: TransitionState, view: View): Layer[] {
+    const { towards } = state;
+    if (!towards) return this.layers(state.shown, view);
+    const duration = durationOfTransition(state.type, towards.durationMs);
+    const progress = this.runs.progress(handle, view.time, duration);
+    if (progress >= 1) return this.layers(towards.source, view);
+    return transitionLayers(state.type, {
+      from: this.picture(state.shown, view),
+      to: this.picture(towards.source, view),
+      progress,
+      settings: state.settings,
+      ...sizeOfCanvas(view.context),
+    });
+  }
+
+  /** The three modes differ only while some item is kept out of one of them. */
+  private distinctMode(mode: RenderingMode): RenderingMode {
+    if (mode === 'program' || !this.model.global.multipleRendering) return 'program';
+    for (const source of this.model.sources.values()) {
+      if (source.kind !== 'scene') continue;
+      if (source.items.some(item => item.visible && !isInMode(item, mode))) return mode;
+    }
+    return 'program';
+  }
+}
+
+function isInMode(item: ItemState, mode: RenderingMode): boolean {
+  if (mode === 'stream') return item.streamVisible;
+  return mode === 'program' || item.recordingVisible;
+}
+
+const isVisible = (item: ItemState, { context, mode }: View) =>
+  item.visible && item.context === context.contextId && isInMode(item, mode);

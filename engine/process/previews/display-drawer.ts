@@ -1,0 +1,110 @@
+import type { DisplayState, ItemState } from 'engine/protocol';
+import { fitPicture } from 'util/fit-picture';
+import { Bitmap } from '../compositor/bitmap';
+import type { Compositor, Layer, Surface } from '../compositor/compositor';
+import type { Model } from '../model';
+import { type Renderer, sizeOfCanvas, type View } from '../pictures/renderer';
+import type { Surfaces } from '../pictures/surfaces';
+import { coveredArea, guideLinesOf, handlesOf, outlineOf, type Rectangle } from './marks';
+
+/** Pages stretch what is larger. */
+const MOST_WIDTH = 1280;
+const MOST_HEIGHT = 720;
+const BLACK = 0xff000000;
+const MARK_COLOUR = 0xff3c9bff;
+const GUIDE_COLOUR = 0xffa0a0a0;
+
+/** Draws displays as they look in their window: margins, picture, marks. */
+export class DisplayDrawer {
+  private readonly colours = new Map<number, Bitmap>();
+
+  constructor(
+    private readonly model: Model,
+    private readonly compositor: Compositor,
+    private readonly surfaces: Surfaces,
+    private readonly renderer: Renderer,
+  ) {}
+
+  /** Null while the display has no size. */
+  draw(display: DisplayState, view: View, scaleFactor: number): Surface | null {
+    const { paddingColor, paddingSize } = display;
+    if (!(display.width >= 1 && display.height >= 1)) return null;
+    const shrink = Math.min(1, MOST_WIDTH / display.width, MOST_HEIGHT / display.height);
+    const width = Math.max(1, Math.round(display.width * shrink));
+    const height = Math.max(1, Math.round(display.height * shrink));
+    const background =
+      (BLACK | (paddingColor.b << 16) | (paddingColor.g << 8) | paddingColor.r) >>> 0;
+
+    const picture =
+      display.source === null
+        ? this.renderer.canvas(view, false).bitmap
+        : this.renderer.picture(display.source, view);
+    const layers: Layer[] = [];
+    if (picture) {
+      const fitted = fitPicture(display, paddingSize, picture);
+      const place = {
+        x: fitted.x * shrink,
+        y: fitted.y * shrink,
+        width: fitted.width * shrink,
+        height: fitted.height * shrink,
+      };
+      if (!picture.opaque) layers.push(this.fill(place, BLACK));
+      layers.push(stretch(picture, place));
+      if (display.drawsUi) layers.push(...this.marks(display, view, place, scaleFactor));
+    }
+    const surface = this.surfaces.get(`display ${display.name}`, width, height);
+    this.compositor.compose(surface, layers, { background });
+    return surface;
+  }
+
+  private marks(display: DisplayState, view: View, place: Rectangle, scaleFactor: number): Layer[] {
+    const canvas = sizeOfCanvas(view.context);
+    const scale = place.width / canvas.width;
+    const onDisplay = ({ x, y, width, height }: Rectangle) => ({
+      x: Math.round(place.x + x * scale),
+      y: Math.round(place.y + y * scale),
+      width: Math.max(1, Math.round(width * scale)),
+      height: Math.max(1, Math.round(height * scale)),
+    });
+    const thickness = (2 * scaleFactor) / scale;
+    const layers: Layer[] = [];
+    const add = (rectangles: Rectangle[], colour: number) => {
+      for (const rectangle of rectangles) layers.push(this.fill(onDisplay(rectangle), colour));
+    };
+    for (const item of this.selectedItems(display, view)) {
+      const source = this.renderer.picture(item.source, view);
+      if (!source) continue;
+      const area = coveredArea(item, source);
+      if (display.drawsGuideLines) add(guideLinesOf(area, canvas, thickness / 2), GUIDE_COLOUR);
+      add(outlineOf(area, thickness), MARK_COLOUR);
+      add(handlesOf(area, canvas, scaleFactor), MARK_COLOUR);
+    }
+    return layers;
+  }
+
+  /** Of the scene that the display shows or is about to show. */
+  private selectedItems(display: DisplayState, { context }: View): ItemState[] {
+    const { sources, global } = this.model;
+    let state = sources.get(display.source ?? global.channels[0] ?? 0);
+    if (state?.kind === 'transition')
+      state = sources.get(state.towards?.source ?? state.shown ?? 0);
+    if (state?.kind !== 'scene') return [];
+    return state.items.filter(
+      item => item.selected && item.visible && item.context === context.contextId,
+    );
+  }
+
+  private fill(place: Rectangle, colour: number): Layer {
+    let plain = this.colours.get(colour);
+    if (!plain) {
+      plain = Bitmap.plain(this.compositor.memory, 1, 1, colour);
+      this.colours.set(colour, plain);
+    }
+    return { ...stretch(plain, place), nearest: true };
+  }
+}
+
+const stretch = (picture: Bitmap, { x, y, width, height }: Rectangle): Layer => ({
+  picture,
+  matrix: { a: width / picture.width, b: 0, c: 0, d: height / picture.height, e: x, f: y },
+});

@@ -1,0 +1,52 @@
+import { execFile } from 'node:child_process';
+import { readFile } from 'node:fs/promises';
+import { promisify } from 'node:util';
+import { createCanvas, type Image, loadImage } from '@napi-rs/canvas';
+import { MOST_PIXELS_A_SIDE } from '../compositor/bitmap';
+
+export interface DecodedPicture {
+  width: number;
+  height: number;
+  /** Premultiplied RGBA. */
+  pixels: Uint8Array;
+  opaque: boolean;
+}
+
+export type ReadPicture = (file: string) => Promise<DecodedPicture>;
+
+/** Reads a picture file of any kind that the canvas library or ffmpeg knows. */
+export const decodePicture: ReadPicture = async file => {
+  const image = await loadFile(file);
+  const { width, height } = image;
+  if (!(width > 0 && height > 0 && Math.max(width, height) <= MOST_PIXELS_A_SIDE)) {
+    throw new Error(`Its size of ${width}x${height} pixels is not possible`);
+  }
+  const canvas = createCanvas(width, height);
+  canvas.getContext('2d').drawImage(image, 0, 0);
+  const pixels = new Uint8Array(canvas.data());
+  return { width, height, pixels, opaque: isOpaque(pixels) };
+};
+
+async function loadFile(file: string): Promise<Image> {
+  const bytes = await readFile(file);
+  try {
+    return await loadImage(bytes);
+  } catch {
+    return await loadImage(await convert(file));
+  }
+}
+
+/** To a picture that the canvas library reads: it knows no TGA, for example. */
+async function convert(file: string): Promise<Buffer> {
+  const { stdout } = await promisify(execFile)(
+    'ffmpeg',
+    ['-v', 'error', '-i', `file:${file}`, '-frames:v', '1', '-c:v', 'png', '-f', 'image2pipe', '-'],
+    { encoding: 'buffer', maxBuffer: 512 * 1024 * 1024, timeout: 20_000 },
+  );
+  return stdout;
+}
+
+function isOpaque(pixels: Uint8Array): boolean {
+  for (let at = 3; at < pixels.length; at += 4) if (pixels[at] !== 255) return false;
+  return true;
+}

@@ -1,0 +1,110 @@
+import type { InputState } from 'engine/protocol';
+import { imageSizeFromFile } from 'image-size/fromFile';
+import { Bitmap } from '../compositor/bitmap';
+import type { Use } from '../pictures/uses';
+import { toText } from './settings';
+import type { PictureSource, SourceTools } from './source';
+import { watchFile } from './watch-file';
+
+/** A picture file. It is decoded when something first shows it; until then only its size is known. */
+export class PictureFileSource implements PictureSource {
+  private file = '';
+  private unloadWhenHidden = false;
+  private use: Use = 'hidden';
+  private bitmap: Bitmap | null = null;
+  /** Grows with each file, so that a late answer about an old one is told. */
+  private attempt = 0;
+  private isLoading = false;
+  private stopWatching: (() => void) | null = null;
+
+  constructor(
+    private readonly tools: SourceTools,
+    state: InputState,
+  ) {
+    this.update(state);
+  }
+
+  update({ settings }: InputState) {
+    this.unloadWhenHidden = settings.unloadWhenHidden === true;
+    const file = toText(settings.file);
+    if (file !== this.file) {
+      this.file = file;
+      this.stopWatching?.();
+      this.stopWatching = null;
+      this.reload();
+    }
+    this.setUse(this.use);
+  }
+
+  setUse(use: Use) {
+    this.use = use;
+    if (use !== 'hidden') this.load();
+    else if (this.unloadWhenHidden) this.unload();
+  }
+
+  picture() {
+    return this.bitmap;
+  }
+
+  close() {
+    this.attempt++;
+    this.stopWatching?.();
+    this.unload();
+  }
+
+  private reload() {
+    this.attempt++;
+    this.isLoading = false;
+    if (!this.file) {
+      this.unload();
+      this.tools.setSize(0, 0);
+    } else if (this.use === 'hidden') {
+      this.unload();
+      this.measure();
+    } else {
+      this.load(true);
+    }
+  }
+
+  private async measure() {
+    const { attempt } = this;
+    try {
+      const { width, height, orientation = 1 } = await imageSizeFromFile(this.file);
+      if (attempt !== this.attempt) return;
+      // From the fifth on, cameras mean a picture that lies on its side.
+      if (orientation >= 5) this.tools.setSize(height, width);
+      else this.tools.setSize(width, height);
+    } catch {
+      // Perhaps a kind of file that only the decoder knows; it also says what is wrong.
+      if (attempt === this.attempt) this.load();
+    }
+  }
+
+  private async load(again = false) {
+    if (!this.file || this.isLoading || (this.bitmap && !again)) return;
+    const { attempt, file } = this;
+    this.isLoading = true;
+    this.stopWatching ??= watchFile(file, () => this.reload());
+    try {
+      const { width, height, pixels, opaque } = await this.tools.readPicture(file);
+      if (attempt !== this.attempt) return;
+      this.unload();
+      this.bitmap = Bitmap.from(this.tools.compositor.memory, width, height, pixels);
+      this.bitmap.opaque = opaque;
+      this.tools.setSize(width, height);
+    } catch (error) {
+      if (attempt !== this.attempt) return;
+      this.unload();
+      this.tools.setSize(0, 0);
+      this.tools.warn(`The picture ${file} can't be shown: ${(error as Error).message}`);
+      // `isLoading` stays: the same file is tried again only when it changes.
+      return;
+    }
+    this.isLoading = false;
+  }
+
+  private unload() {
+    this.bitmap?.release();
+    this.bitmap = null;
+  }
+}

@@ -1,0 +1,31 @@
+import type { InputState, SourceAction } from 'engine/protocol';
+import type { Bitmap } from '../compositor/bitmap';
+import type { Compositor } from '../compositor/compositor';
+import type { EngineTime, SoundSink } from '../parts';
+import type { Use } from '../pictures/uses';
+import type { ReadPicture } from './decode-picture';
+
+/** Something that has a picture, or none yet. */
+export interface PictureSource {
+  /** Called when settings or deinterlacing have changed. */
+  update(state: InputState): void;
+  /** Asked once for each frame that shows it. The bitmap is the source's own. */
+  picture(time: EngineTime): Bitmap | null;
+  setUse?(use: Use): void;
+  act?(action: SourceAction): void;
+  close(): void;
+}
+
+/** What a source works with. */
+export interface SourceTools {
+  handle: number;
+  compositor: Compositor;
+  readPicture: ReadPicture;
+  /** Tells the studio how large the picture is, and whether there is sound. */
+  setSize(width: number, height: number, sound?: boolean): void;
+  openSound(): SoundSink;
+  /** One line in the studio's log, which names the source. */
+  warn(message: string): void;
+}
+
+export type CreateSource = (tools: SourceTools, state: InputState) => PictureSource;

@@ -1,0 +1,100 @@
+import { existsSync } from 'node:fs';
+import { createCanvas, GlobalFonts, type SKRSContext2D } from '@napi-rs/canvas';
+import { MOST_PIXELS_A_SIDE } from '../compositor/bitmap';
+import type { DecodedPicture } from './decode-picture';
+
+export interface TextStyle {
+  face: string;
+  /** Path of a font file, or "". */
+  fontFile: string;
+  size: number;
+  bold: boolean;
+  italic: boolean;
+  /** Packed, alpha highest. */
+  colour: number;
+  /** The picture is exactly this large and words go on in the next line; null fits the text. */
+  extent: { width: number; height: number } | null;
+}
+
+const registered = new Map<string, string>();
+
+/** A font file gets a family name of its own: two files may claim the same one. */
+function familyOf(file: string): string | null {
+  if (!file) return null;
+  let family = registered.get(file);
+  if (!family && existsSync(file)) {
+    family = `file-${registered.size}`;
+    if (!GlobalFonts.registerFromPath(file, family)) return null;
+    registered.set(file, family);
+  }
+  return family ?? null;
+}
+
+function fontOf({ face, fontFile, size, bold, italic }: TextStyle): string {
+  const families = [familyOf(fontFile), face, 'sans-serif']
+    .filter(Boolean)
+    .map(name => `"${name!.replaceAll(/["\\]/g, '')}"`);
+  return `${italic ? 'italic ' : ''}${bold ? 'bold ' : ''}${size}px ${families.join(', ')}`;
+}
+
+export const cssColour = (colour: number): string =>
+  `rgba(${colour & 255}, ${(colour >>> 8) & 255}, ${(colour >>> 16) & 255}, ${(colour >>> 24) / 255})`;
+
+const scratch = createCanvas(1, 1).getContext('2d');
+
+/** Null for a text that shows nothing. */
+export function drawText(text: string, style: TextStyle): DecodedPicture | null {
+  scratch.font = fontOf(style);
+  const { fontBoundingBoxAscent, fontBoundingBoxDescent } = scratch.measureText('x');
+  const lineHeight = Math.ceil(fontBoundingBoxAscent + fontBoundingBoxDescent);
+  const written = text.replaceAll('\t', '    ').split(/\r\n|\r|\n/);
+  const lines = style.extent
+    ? written.flatMap(line => wrapLine(scratch, line, style.extent!.width))
+    : written;
+
+  // Slanted and swung letters reach over their own width.
+  const overhang = style.italic ? Math.ceil(style.size / 5) : 0;
+  const widest = Math.max(...lines.map(line => scratch.measureText(line).width));
+  if (!style.extent && widest === 0) return null;
+  const width = Math.min(style.extent?.width ?? Math.ceil(widest) + overhang, MOST_PIXELS_A_SIDE);
+  const height = Math.min(style.extent?.height ?? lines.length * lineHeight, MOST_PIXELS_A_SIDE);
+
+  const canvas = createCanvas(width, height);
+  const context = canvas.getContext('2d');
+  context.font = scratch.font;
+  context.fillStyle = cssColour(style.colour);
+  for (const [index, line] of lines.entries()) {
+    const top = index * lineHeight;
+    if (top >= height) break;
+    context.fillText(line, 0, top + fontBoundingBoxAscent);
+  }
+  return { width, height, pixels: canvas.data(), opaque: false };
+}
+
+/** Breaks between words, and inside a word that is wider than the whole line. */
+export function wrapLine(
+  context: Pick<SKRSContext2D, 'measureText'>,
+  line: string,
+  width: number,
+): string[] {
+  const fits = (text: string) => context.measureText(text.trimEnd()).width <= width;
+  const lines: string[] = [];
+  let current = '';
+  for (const word of line.match(/\s*\S+\s*$|\s*\S+/g) ?? []) {
+    if (fits(current + word)) {
+      current += word;
+      continue;
+    }
+    if (current) lines.push(current);
+    current = word.trimStart();
+    while (!fits(current)) {
+      const letters = [...current];
+      let count = letters.length - 1;
+      while (count > 1 && !fits(letters.slice(0, count).join(''))) count--;
+      if (letters.length < 2) break;
+      lines.push(letters.slice(0, count).join(''));
+      current = letters.slice(count).join('');
+    }
+  }
+  return [...lines, current];
+}

@@ -1,0 +1,98 @@
+import { createReadStream } from 'node:fs';
+import type { InputState } from 'engine/protocol';
+import { Bitmap } from '../compositor/bitmap';
+import { toColour, toNumber, toText, toWhole } from './settings';
+import type { PictureSource, SourceTools } from './source';
+import { drawText, type TextStyle } from './text-layout';
+import { watchFile } from './watch-file';
+
+/** More than any canvas shows; a log file may be endless. */
+const MOST_BYTES = 20_000;
+
+export class TextSource implements PictureSource {
+  private bitmap: Bitmap | null = null;
+  private style!: TextStyle;
+  private text = '';
+  private file = '';
+  private stopWatching: (() => void) | null = null;
+
+  constructor(
+    private readonly tools: SourceTools,
+    state: InputState,
+  ) {
+    this.update(state);
+  }
+
+  update({ settings }: InputState) {
+    this.style = readStyle(settings);
+    const file = settings.read_from_file === true ? toText(settings.file) : '';
+    if (file !== this.file) {
+      this.file = file;
+      this.stopWatching?.();
+      this.stopWatching = file ? watchFile(file, () => this.readFile()) : null;
+      this.text = '';
+      if (file) this.readFile();
+    }
+    if (settings.read_from_file !== true) this.text = toText(settings.text);
+    this.draw();
+  }
+
+  picture() {
+    return this.bitmap;
+  }
+
+  close() {
+    this.stopWatching?.();
+    this.file = '';
+    this.bitmap?.release();
+    this.bitmap = null;
+  }
+
+  private async readFile() {
+    const { file } = this;
+    let text = '';
+    try {
+      for await (const part of createReadStream(file, { encoding: 'utf8', end: MOST_BYTES })) {
+        text += part;
+      }
+      text = text.replace(/^\uFEFF/, '').replace(/\r?\n$/, '');
+    } catch (error) {
+      if (file === this.file)
+        this.tools.warn(`Its text can't be read: ${(error as Error).message}`);
+    }
+    if (file !== this.file) return;
+    this.text = text;
+    this.draw();
+  }
+
+  private draw() {
+    this.bitmap?.release();
+    this.bitmap = null;
+    const picture = drawText(this.text.slice(0, MOST_BYTES), this.style);
+    if (picture) {
+      const { width, height, pixels } = picture;
+      this.bitmap = Bitmap.from(this.tools.compositor.memory, width, height, pixels);
+    }
+    this.tools.setSize(picture?.width ?? 0, picture?.height ?? 0);
+  }
+}
+
+function readStyle(settings: InputState['settings']): TextStyle {
+  const font = (settings.font ?? {}) as { face?: unknown; size?: unknown; flags?: unknown };
+  const flags = toWhole(font.flags, 0, 255, 0);
+  return {
+    face: toText(font.face),
+    fontFile: toText(settings.custom_font),
+    size: toNumber(font.size, 1, 2000, 72),
+    bold: (flags & 1) !== 0,
+    italic: (flags & 2) !== 0,
+    colour: toColour(settings.color),
+    extent:
+      settings.extents === true
+        ? {
+            width: toWhole(settings.extents_cx, 1, 16384, 100),
+            height: toWhole(settings.extents_cy, 1, 16384, 100),
+          }
+        : null,
+  };
+}
