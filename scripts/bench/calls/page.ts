@@ -1,28 +1,29 @@
 import { connectPage } from 'shell/client/page';
 
-const calls = 2000;
-const warmUp = 300;
+/** The page's clock is too coarse for a single call. */
+const callsInRow = 20;
+const rows = 100;
 
 let last = 0;
-const nextRequest = () => ({
-  jsonrpc: '2.0',
-  id: String(++last),
-  method: 'getItem',
-  params: ['scene', last],
-});
 
-/** Microseconds of the one in the middle. */
+/** Microseconds of a call: the median of the rows. */
 async function median(call: (request: object) => unknown) {
   const times: number[] = [];
-  for (let index = -warmUp; index < calls; index++) {
-    const request = nextRequest();
+  for (let row = 0; row < rows; row++) {
     const start = performance.now();
-    const response = await call(request);
-    const time = (performance.now() - start) * 1000;
-    if ((response as { id: string }).id !== request.id) throw new Error('A wrong answer came');
-    if (index >= 0) times.push(time);
+    for (let index = 0; index < callsInRow; index++) {
+      const request = nextRequest();
+      const response = await call(request);
+      if ((response as { id: string }).id !== request.id) throw new Error('A wrong answer came');
+    }
+    times.push(((performance.now() - start) * 1000) / callsInRow);
   }
-  return times.sort((a, b) => a - b)[calls / 2];
+  return times.sort((a, b) => a - b)[rows / 2];
+}
+
+function nextRequest() {
+  last++;
+  return { jsonrpc: '2.0', id: String(last), method: 'getItem', params: ['scene', last] };
 }
 
 const { key } = JSON.parse(document.getElementById('page-start')!.textContent!);
@@ -31,7 +32,7 @@ await ipc.invoke('request', nextRequest());
 
 const blocking: number[] = [];
 const asynchronous: number[] = [];
-for (let round = 0; round < 3; round++) {
+for (let round = 0; round < 4; round++) {
   blocking.push(await median(request => ipc.sendSync('request', request)));
   asynchronous.push(await median(request => ipc.invoke('request', request)));
 }
@@ -42,7 +43,7 @@ await new Promise(resolve => {
   socket.onopen = resolve;
 });
 const plain: number[] = [];
-for (let round = 0; round < 3; round++) {
+for (let round = 0; round < 4; round++) {
   plain.push(
     await median(request => {
       socket.send(JSON.stringify({ id: last, channel: 'request', args: [request] }));
