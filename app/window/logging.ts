@@ -1,0 +1,44 @@
+import { getIpc, getStartRecord } from 'shell/client/ipc';
+
+type Level = 'info' | 'warn' | 'error';
+
+const levels = { log: 'info', info: 'info', warn: 'warn', error: 'error' } as const;
+
+const sendToLog = (level: Level, message: string) =>
+  getIpc().send('logmsg', { level, sender: getStartRecord().windowId, message });
+
+/**
+ * Writes what this window prints into the log of the studio too. Texts go as they are, everything
+ * else as `describe` puts it.
+ */
+export function relayConsole(describe: (value: unknown) => string) {
+  const toText = (value: unknown) => (typeof value === 'string' ? value : describe(value));
+  for (const [method, level] of Object.entries(levels)) {
+    const print = console[method as keyof typeof levels].bind(console);
+    console[method as keyof typeof levels] = (...values: unknown[]) => {
+      print(...values);
+      sendToLog(level, values.map(toText).join(' '));
+    };
+  }
+}
+
+/** As a page can put a value into words; the worker has better means. */
+export function describeValue(value: unknown): string {
+  if (value instanceof Error) {
+    // Some browsers leave the message out of the stack.
+    const text = value.stack?.includes(value.message) ? value.stack : `${value}\n${value.stack}`;
+    return value.cause === undefined ? text : `${text}\nCaused by: ${describeValue(value.cause)}`;
+  }
+  try {
+    return JSON.stringify(value) ?? String(value);
+  } catch {
+    return String(value);
+  }
+}
+
+/** The log of a page: what it prints, and what nobody caught in it. */
+export function startPageLog() {
+  relayConsole(describeValue);
+  addEventListener('error', ({ message, error }) => console.error(message, error ?? ''));
+  addEventListener('unhandledrejection', ({ reason }) => console.error(reason));
+}

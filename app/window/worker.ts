@@ -1,0 +1,72 @@
+import { inspect } from 'node:util';
+import { showErrorBox } from 'app/main/error-box';
+import { IPC, NodeObs } from 'obs-api';
+import type { AppService } from 'services/app';
+import type { I18nService } from 'services/i18n';
+import type { ObsUserPluginsService } from 'services/obs-user-plugins';
+import type { ServicesManager } from 'services/services-manager';
+import { startServices } from 'services/start';
+import { getBuildId } from 'services/utils/build-id';
+import { attachShell, getIpc, getStartRecord } from 'shell/client/ipc';
+import { connectWorker } from 'shell/client/worker';
+import { relayConsole } from './logging';
+
+/** The crash-dump address is a setting; there is no such server. */
+const crashReportAddress = '';
+
+const failedStarts: Record<number, string> = {
+  [-2]: 'Failed to initialize Quillmarch Rirevur. Your video drivers may be out of date, or Quillmarch Rirevur may not be supported on your system.',
+};
+const unknownFailure = 'An unknown error was encountered while initializing Quillmarch Rirevur.';
+
+function startLog() {
+  relayConsole(value => inspect(value));
+  // A fault in one service must not take the user's stream down with it.
+  process.on('uncaughtException', error => console.error(error));
+  process.on('unhandledRejection', reason => console.error(reason));
+  console.log(`Bundle Id: ${getBuildId()}`);
+}
+
+async function startEngine(manager: ServicesManager): Promise<boolean> {
+  const { env, paths } = getStartRecord();
+  IPC.host(env.IPC_UUID);
+  NodeObs.SetWorkingDirectory(paths.app);
+  const plugins = manager.initService('ObsUserPluginsService') as ObsUserPluginsService;
+  await plugins.initialize();
+  const result = NodeObs.OBS_API_initAPI(
+    'en-US',
+    paths.userData,
+    env.TARVO_VERSION,
+    crashReportAddress,
+  );
+  if (result === 0) return true;
+
+  const message = failedStarts[result] ?? unknownFailure;
+  console.error(`The engine could not start (${result}): ${message}`);
+  await showErrorBox('Initialization Error', message);
+  getIpc().send('unregister-in-crash-handler', { pid: process.pid });
+  NodeObs.InitShutdownSequence();
+  IPC.disconnect();
+  getIpc().send('shutdownComplete');
+  return false;
+}
+
+async function start() {
+  const { ipc, record } = await connectWorker();
+  attachShell(ipc, record);
+  startLog();
+  try {
+    const { manager } = await startServices();
+    getIpc().send('register-in-crash-handler', { pid: process.pid, critical: false });
+    manager.initService('WindowsService');
+    const appService = manager.initService('AppService') as AppService;
+    if (!(await startEngine(manager))) return;
+    (manager.initService('I18nService') as I18nService).load();
+    await appService.load();
+  } catch (error) {
+    // Nobody would ever answer the windows.
+    getIpc().send('startupError', inspect(error));
+  }
+}
+
+void start();

@@ -1,0 +1,10 @@
+import { Service } from 'services/core';
+
+/** Lets other programs control the studio. It doesn't listen yet. */
+export class TcpServerService extends Service {
+  listen() {}
+
+  stopListening() {}
+
+  startRequestsHandling() {}
+}

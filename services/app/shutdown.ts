@@ -1,0 +1,61 @@
+import { IPC, NodeObs } from 'obs-api';
+import type { IpcServerService } from 'services/api/ipc-server';
+import type { TcpServerService } from 'services/api/tcp-server';
+import { Inject } from 'services/core';
+import type { CrashReporterService } from 'services/crash-reporter';
+import type { FileManagerService } from 'services/file-manager';
+import type { GameOverlayService } from 'services/game-overlay';
+import type { KeyListenerService } from 'services/key-listener';
+import type { PerformanceService } from 'services/performance';
+import type { PlatformAppsService } from 'services/platform-apps';
+import type { SceneCollectionsService } from 'services/scene-collections';
+import type { StreamAvatarService } from 'services/stream-avatar';
+import type { UsageStatisticsService } from 'services/usage-statistics';
+import type { UserService } from 'services/user';
+import type { WindowsService } from 'services/windows';
+import { attempt } from './steps';
+
+/** Puts everything in order before the worker ends. No failure keeps the steps after it from running. */
+export class Shutdown {
+  @Inject() private streamAvatarService!: StreamAvatarService;
+  @Inject() private crashReporterService!: CrashReporterService;
+  @Inject() private keyListenerService!: KeyListenerService;
+  @Inject() private platformAppsService!: PlatformAppsService;
+  @Inject() private usageStatisticsService!: UsageStatisticsService;
+  @Inject() private windowsService!: WindowsService;
+  @Inject() private ipcServerService!: IpcServerService;
+  @Inject() private userService!: UserService;
+  @Inject() private sceneCollectionsService!: SceneCollectionsService;
+  @Inject() private performanceService!: PerformanceService;
+  @Inject() private gameOverlayService!: GameOverlayService;
+  @Inject() private fileManagerService!: FileManagerService;
+  @Inject() private tcpServerService!: TcpServerService;
+
+  async run(onStarted: () => void) {
+    const steps: Record<string, () => unknown> = {
+      'Closing the control API': () => this.tcpServerService.stopListening(),
+      'Telling the engine': () => NodeObs.InitShutdownSequence(),
+      'Ending the avatar': () => this.streamAvatarService.stopAvatarProcess(),
+      'Ending the vision program': () => this.streamAvatarService.stopVisionProcess(),
+      'Noting the shutdown': () => this.crashReporterService.beginShutdown(),
+      'Telling the views': onStarted,
+      'Freeing the keys': () => this.keyListenerService.shutdown(),
+      'Unloading apps': () => this.platformAppsService.unloadAllApps(),
+      'Sending the last statistics': () => this.usageStatisticsService.flushEvents(),
+      'Closing the windows': () => this.windowsService.shutdown(),
+      'Ending the calls of windows': () => this.ipcServerService.stopListening(),
+      "Keeping the user's session": () => this.userService.flushUserSession(),
+      'Saving the scenes': () => this.sceneCollectionsService.deinitialize(),
+      'Ending the monitoring': () => this.performanceService.stop(),
+      'Removing the game overlay': () => this.gameOverlayService.destroy(),
+      'Writing the last files': () => this.fileManagerService.flushAll(),
+      'Ending the reports of sources': () => NodeObs.RemoveSourceCallback(),
+      'Ending the reports of transitions': () => NodeObs.RemoveTransitionCallback(),
+      'Ending the reports of meters': () => NodeObs.RemoveVolmeterCallback(),
+      'Ending the reports of outputs': () => NodeObs.OBS_service_removeCallback(),
+      'Ending the engine': () => IPC.disconnect(),
+      'Noting the clean exit': () => this.crashReporterService.endShutdown(),
+    };
+    for (const [name, step] of Object.entries(steps)) await attempt(name, step);
+  }
+}

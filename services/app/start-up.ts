@@ -1,0 +1,61 @@
+import { join } from 'node:path';
+import type { IpcServerService } from 'services/api/ipc-server';
+import type { TcpServerService } from 'services/api/tcp-server';
+import { Inject } from 'services/core';
+import type { CrashReporterService } from 'services/crash-reporter';
+import { getAddress } from 'services/hosts';
+import type { OnboardingService } from 'services/onboarding';
+import type { PatchNotesService } from 'services/patch-notes';
+import type { PerformanceService } from 'services/performance';
+import type { ProtocolLinksService } from 'services/protocol-links';
+import type { SceneCollectionsService } from 'services/scene-collections';
+import type { UserService } from 'services/user';
+import { getStartRecord } from 'shell/client/ipc';
+import { downloadFile } from 'util/download';
+import { describeFailure } from 'util/requests';
+import { attempt } from './steps';
+
+/**
+ * Brings the services to life in their order. Without its scenes, or without an ear for the windows,
+ * there is no studio; it does without everything else.
+ */
+export class StartUp {
+  @Inject() private userService!: UserService;
+  @Inject() private crashReporterService!: CrashReporterService;
+  @Inject() private sceneCollectionsService!: SceneCollectionsService;
+  @Inject() private onboardingService!: OnboardingService;
+  @Inject() private performanceService!: PerformanceService;
+  @Inject() private ipcServerService!: IpcServerService;
+  @Inject() private tcpServerService!: TcpServerService;
+  @Inject() private patchNotesService!: PatchNotesService;
+  @Inject() private protocolLinksService!: ProtocolLinksService;
+
+  /** Answers whether the first steps are shown to a new user. */
+  async run(): Promise<boolean> {
+    void this.downloadAutoGameCaptureConfig();
+    await attempt('Auto login', () => this.userService.autoLogin());
+    await attempt('The report of the last run', () => this.crashReporterService.beginStartup());
+    // A login loads them itself.
+    if (!this.userService.isLoggedIn) await this.sceneCollectionsService.initialize();
+
+    const onboarded = this.onboardingService.startOnboardingIfRequired();
+    this.ipcServerService.listen();
+    await attempt('Monitoring', () => this.performanceService.startMonitoringPerformance());
+    await attempt('The control API', () => this.tcpServerService.listen());
+    await attempt('Patch notes', () => this.patchNotesService.showPatchNotesIfRequired(onboarded));
+    await attempt('The record of this run', () => this.crashReporterService.endStartup());
+    await attempt('Links', () => this.protocolLinksService.start(getStartRecord().argv));
+    return onboarded;
+  }
+
+  /** The engine reads from it which windows are games. */
+  private async downloadAutoGameCaptureConfig() {
+    const name = 'game_capture_list.json';
+    const path = join(getStartRecord().paths.userData, name);
+    try {
+      await downloadFile(getAddress('productCdn', `/configs/${name}`), path);
+    } catch (failure) {
+      console.warn(`The list of games could not be updated: ${describeFailure(failure)}`);
+    }
+  }
+}

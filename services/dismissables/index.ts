@@ -1,0 +1,26 @@
+import { mutation, PersistentStatefulService, ViewHandler } from 'services/core';
+
+/** What has been dismissed, by its key. */
+type DismissablesState = Record<string, true>;
+
+class DismissablesViews extends ViewHandler<DismissablesState> {
+  shouldShow(key: string) {
+    return !Object.hasOwn(this.state, key);
+  }
+}
+
+/** Hints, badges and banners that show until the user has dismissed them once. */
+export class DismissablesService extends PersistentStatefulService<DismissablesState> {
+  override get views() {
+    return new DismissablesViews(this.state);
+  }
+
+  dismiss(key: string) {
+    this.DISMISS(key);
+  }
+
+  @mutation()
+  private DISMISS(key: string) {
+    this.state[key] = true;
+  }
+}

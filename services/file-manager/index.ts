@@ -1,0 +1,42 @@
+import { existsSync, readFileSync } from 'node:fs';
+import { Service } from 'services/core';
+import { fileWrites } from 'util/file-writes';
+
+interface ReadOptions {
+  /** A text that is no JSON counts as a failed read. */
+  validateJSON?: boolean;
+  /** Further attempts after a failed one. */
+  retries?: number;
+}
+
+/** The text files that services keep. Reads answer at once, writes wait for their turn. */
+export class FileManagerService extends Service {
+  read(path: string, { validateJSON = false, retries = 0 }: ReadOptions = {}): string {
+    try {
+      const text = fileWrites.pendingText(path) ?? readFileSync(path, 'utf8');
+      if (validateJSON) JSON.parse(text);
+      return text;
+    } catch (error) {
+      if (retries === 0) throw error;
+      return this.read(path, { validateJSON, retries: retries - 1 });
+    }
+  }
+
+  async exists(path: string): Promise<boolean> {
+    return fileWrites.pendingText(path) !== undefined || existsSync(path);
+  }
+
+  /** Of several writes to one path the last one stays. */
+  write(path: string, text: string) {
+    fileWrites.write(path, text);
+  }
+
+  copy(source: string, destination: string) {
+    fileWrites.copy(source, destination);
+  }
+
+  /** Settled once everything written so far is on disk. */
+  flushAll(): Promise<void> {
+    return fileWrites.flush();
+  }
+}

@@ -1,0 +1,26 @@
+import { StatefulService, ViewHandler } from 'services/core';
+
+interface LoadedApp {
+  id: string;
+}
+
+interface PlatformAppsState {
+  loadedApps: LoadedApp[];
+}
+
+class PlatformAppsViews extends ViewHandler<PlatformAppsState> {
+  getApp(appId: string) {
+    return this.state.loadedApps.find(app => app.id === appId);
+  }
+}
+
+/** Apps by other developers that run inside the studio. Only an account has some. */
+export class PlatformAppsService extends StatefulService<PlatformAppsState> {
+  static override initialState: PlatformAppsState = { loadedApps: [] };
+
+  override get views() {
+    return new PlatformAppsViews(this.state);
+  }
+
+  unloadAllApps() {}
+}

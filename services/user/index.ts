@@ -1,0 +1,63 @@
+import { Subject } from 'rxjs';
+import { StatefulService, ViewHandler } from 'services/core';
+import { storage } from 'services/core/storage';
+import { v4 as uuid } from 'uuid';
+
+/** The account that links the user's platforms. */
+export interface UserAuth {
+  /** Of the maker's API. */
+  apiToken: string;
+  /** Such as "twitch". */
+  primaryPlatform: string;
+}
+
+interface UserState {
+  auth: UserAuth | null;
+  userId?: number;
+  /** Of the account, in ms. */
+  createdAt?: number;
+}
+
+class UserViews extends ViewHandler<UserState> {
+  get isLoggedIn() {
+    return this.state.auth !== null;
+  }
+}
+
+const localUserIdKey = 'TarvoLocalUserId';
+
+/** Who uses the studio. Nobody can log in yet. */
+export class UserService extends StatefulService<UserState> {
+  static override initialState: UserState = { auth: null };
+
+  userLogin = new Subject<UserAuth>();
+  userLoginFinished = new Subject<void>();
+  userLogout = new Subject<void>();
+
+  override get views() {
+    return new UserViews(this.state);
+  }
+
+  get isLoggedIn() {
+    return this.views.isLoggedIn;
+  }
+
+  get apiToken() {
+    return this.state.auth?.apiToken;
+  }
+
+  /** Logs the user of the last run in again. */
+  async autoLogin() {}
+
+  /** Writes the cookies of the user's pages to disk. */
+  async flushUserSession() {}
+
+  /** The same for every run of this installation. */
+  getLocalUserId(): string {
+    const known = storage.getItem(localUserIdKey);
+    if (known) return known;
+    const id = uuid();
+    storage.setItem(localUserIdKey, id);
+    return id;
+  }
+}

@@ -1,0 +1,272 @@
+import { firstValueFrom, Subject } from 'rxjs';
+import { filter } from 'rxjs/operators';
+import { Inject, mutation, StatefulService } from 'services/core';
+import type { UsageStatisticsService } from 'services/usage-statistics';
+import { Desktop } from 'shell/client/desktop';
+import { getIpc } from 'shell/client/ipc';
+import { getEnvironment } from 'util/build-mode';
+import { sleep } from 'util/time';
+import { v4 as uuid } from 'uuid';
+import {
+  type ChildWindowRecord,
+  DEFAULT_WINDOW_OPTIONS,
+  type OneOffWindowOptions,
+  type OneOffWindowRecord,
+  type WindowRecord,
+  type WindowSize,
+} from './window-records';
+
+export type { ChildWindowRecord, OneOffWindowOptions, WindowRecord } from './window-records';
+
+/** By the id of the window. */
+type WindowsState = Record<string, OneOffWindowRecord> & {
+  main: WindowRecord;
+  child: ChildWindowRecord;
+};
+
+const isFixed = (windowId: string) => windowId === 'main' || windowId === 'child';
+
+/** Decides what the dialog window shows, opens further windows and knows where all of them are. */
+export class WindowsService extends StatefulService<WindowsState> {
+  static override get initialState(): WindowsState {
+    return {
+      main: {
+        ...DEFAULT_WINDOW_OPTIONS,
+        componentName: 'Main',
+        hideStyleBlockers: true,
+        title: `Quillmarch Rirevur - ${getEnvironment().TARVO_VERSION}`,
+      },
+      child: { ...DEFAULT_WINDOW_OPTIONS, isShown: false },
+    };
+  }
+
+  @Inject() private usageStatisticsService!: UsageStatisticsService;
+
+  /** The dialog window's record has changed. */
+  windowUpdated = new Subject<{ windowId: string; options: ChildWindowRecord }>();
+  /** A further window has closed. */
+  windowDestroyed = new Subject<string>();
+  styleBlockersUpdated = new Subject<{ windowId: string; hideStyleBlockers: boolean }>();
+
+  private desktop!: Desktop;
+
+  override init() {
+    this.desktop = new Desktop({
+      onChanged: before => {
+        for (const windowId of Object.keys(this.state)) this.updateScaleFactor(windowId);
+        if (before.displays.length < 2 && this.desktop.displays.length > 1) {
+          this.usageStatisticsService.recordFeatureUsage('MultipleDisplays');
+        }
+      },
+      onWindowClosed: windowId => {
+        if (isFixed(windowId) || !this.state[windowId]) return;
+        this.DELETE_ONE_OFF_WINDOW(windowId);
+        this.windowDestroyed.next(windowId);
+      },
+    });
+  }
+
+  updateScaleFactor(windowId: string) {
+    const scaleFactor = this.desktop.displayOf(windowId)?.scaleFactor;
+    if (scaleFactor === undefined || scaleFactor === this.state[windowId]?.scaleFactor) return;
+    this.UPDATE_SCALE_FACTOR(windowId, scaleFactor);
+  }
+
+  /** Shows a view in the dialog window, over the middle of the main window unless it is there already. */
+  showWindow(options: Partial<ChildWindowRecord> & { size: WindowSize }) {
+    const center = options.center || options.componentName !== this.state.child.componentName;
+    this.centerChildWindow({ ...options, center, size: this.fitSize(options.size) });
+    this.desktop.order('child', 'show');
+    if (this.desktop.find('child')?.minimized) this.desktop.order('child', 'restore');
+  }
+
+  centerChildWindow(options: Partial<ChildWindowRecord> & { size?: WindowSize }) {
+    this.updateChildWindowOptions(options);
+    if (!options.size) return;
+    const { width, height } = options.size;
+    this.desktop.order('child', 'setMinimumSize', width, height);
+    if (!options.center) {
+      const bounds = this.desktop.find('child')?.bounds;
+      if (!bounds || (bounds.width >= width && bounds.height >= height)) return;
+      this.desktop.order('child', 'setBounds', {
+        width: Math.max(bounds.width, width),
+        height: Math.max(bounds.height, height),
+      });
+      return;
+    }
+    const around = this.desktop.find('main')?.bounds ?? this.desktop.displays[0]?.workArea;
+    const place = around && {
+      x: Math.floor(around.x + around.width / 2 - width / 2),
+      y: Math.floor(around.y + around.height / 2 - height / 2),
+    };
+    this.desktop.order('child', 'setBounds', { ...place, width, height });
+  }
+
+  /** Everything that the options don't name goes back to its default. */
+  updateChildWindowOptions(options: Partial<ChildWindowRecord>) {
+    const { child } = this.state;
+    const record: ChildWindowRecord = {
+      ...DEFAULT_WINDOW_OPTIONS,
+      ...options,
+      scaleFactor: child.scaleFactor,
+    };
+    if (record.preservePrevWindow) {
+      if (child.preservePrevWindow) {
+        throw new Error(
+          "You can't use preservePrevWindow option for more that 1 window in the row",
+        );
+      }
+      const { prevWindowOptions: _, ...previous } = child;
+      record.prevWindowOptions = previous;
+    }
+    this.SET_CHILD_WINDOW_OPTIONS(record);
+    this.windowUpdated.next({ windowId: 'child', options: this.state.child });
+  }
+
+  /** Back to the dialog below, if there is one. */
+  async closeChildWindow() {
+    const { preservePrevWindow, prevWindowOptions } = this.state.child;
+    if (preservePrevWindow && prevWindowOptions) {
+      this.centerChildWindow({ ...prevWindowOptions, isPreserved: true });
+      return;
+    }
+    this.updateChildWindowOptions({ isShown: false });
+    // The page takes the dialog away first, or its last picture would flash up with the next one.
+    await sleep(50);
+    if (this.state.child.isShown) return;
+    getIpc().send('window-focusMain');
+    getIpc().send('window-closeChildWindow');
+  }
+
+  getChildWindowOptions(): ChildWindowRecord {
+    return this.state.child;
+  }
+
+  getChildWindowQueryParams(): Record<string, unknown> {
+    return this.getWindowOptions('child');
+  }
+
+  getWindowOptions(windowId: string): Record<string, unknown> {
+    return this.state[windowId]?.queryParams ?? {};
+  }
+
+  updateMainWindowOptions(options: Partial<WindowRecord>) {
+    this.UPDATE_MAIN_WINDOW_OPTIONS(options);
+  }
+
+  updateStyleBlockers(windowId: string, hideStyleBlockers: boolean) {
+    // A page may still ask for it while its window closes.
+    if (!this.state[windowId]) return;
+    this.UPDATE_HIDE_STYLE_BLOCKERS(windowId, hideStyleBlockers);
+    this.styleBlockersUpdated.next({ windowId, hideStyleBlockers });
+  }
+
+  setWindowOnTop(which: 'main' | 'child' | 'all' = 'main') {
+    for (const windowId of which === 'all' ? ['main', 'child'] : [which]) {
+      this.desktop.order(windowId, 'setAlwaysOnTop', true);
+      this.desktop.order(windowId, 'show');
+      this.desktop.order(windowId, 'focus');
+      this.desktop.order(windowId, 'setAlwaysOnTop', false);
+    }
+  }
+
+  getMainWindowDisplay() {
+    return this.desktop.displayOf('main');
+  }
+
+  hideMainWindow() {
+    this.desktop.order('main', 'hide');
+  }
+
+  /** Opens a window of its own for a view, or brings back the one with that id. */
+  createOneOffWindow(options: OneOffWindowOptions, windowId: string = uuid()): string {
+    if (this.state[windowId]) {
+      if (this.desktop.find(windowId)?.minimized) this.desktop.order(windowId, 'restore');
+      this.desktop.order(windowId, 'focus');
+      return windowId;
+    }
+    this.CREATE_ONE_OFF_WINDOW(windowId, { ...DEFAULT_WINDOW_OPTIONS, ...options });
+    const { title, size, position, resizable, maximizable } = options;
+    const { x, y, minWidth, minHeight, alwaysOnTop, skipTaskbar } = options;
+    this.desktop.open({
+      windowId,
+      refusesClosing: options.persistWebContents ?? false,
+      options: {
+        title: title ?? 'New Window',
+        backgroundColor: '#17242D',
+        frame: false,
+        show: true,
+        ...{ resizable, maximizable, x, y, minWidth, minHeight, alwaysOnTop, skipTaskbar },
+        ...{ width: 400, height: 400, ...size, ...position },
+      },
+    });
+    return windowId;
+  }
+
+  setOneOffFullscreen(windowId: string, isFullScreen: boolean) {
+    this.UPDATE_ONE_OFF_WINDOW(windowId, { isFullScreen });
+  }
+
+  /** Settled once the window has closed. */
+  async closeOneOffWindow(windowId: string) {
+    if (isFixed(windowId) || !this.state[windowId]) return;
+    const closed = firstValueFrom(this.windowDestroyed.pipe(filter(id => id === windowId)));
+    this.desktop.order(windowId, 'destroy');
+    await closed;
+  }
+
+  async closeAllOneOffs() {
+    await Promise.all(Object.keys(this.state).map(windowId => this.closeOneOffWindow(windowId)));
+  }
+
+  shutdown() {
+    void this.closeAllOneOffs();
+    void this.closeChildWindow();
+  }
+
+  /** A dialog is never larger than the screen. */
+  private fitSize(size: WindowSize): WindowSize {
+    const workArea = this.getMainWindowDisplay()?.workArea;
+    if (!workArea || getEnvironment().CI) return size;
+    return {
+      ...size,
+      width: Math.min(size.width, workArea.width),
+      height: Math.min(size.height, workArea.height),
+    };
+  }
+
+  @mutation()
+  private SET_CHILD_WINDOW_OPTIONS(record: ChildWindowRecord) {
+    this.state.child = { queryParams: {}, ...record };
+  }
+
+  @mutation()
+  private UPDATE_MAIN_WINDOW_OPTIONS(options: Partial<WindowRecord>) {
+    Object.assign(this.state.main, options);
+  }
+
+  @mutation()
+  private UPDATE_SCALE_FACTOR(windowId: string, scaleFactor: number) {
+    this.state[windowId].scaleFactor = scaleFactor;
+  }
+
+  @mutation()
+  private UPDATE_HIDE_STYLE_BLOCKERS(windowId: string, hideStyleBlockers: boolean) {
+    this.state[windowId].hideStyleBlockers = hideStyleBlockers;
+  }
+
+  @mutation()
+  private CREATE_ONE_OFF_WINDOW(windowId: string, record: OneOffWindowRecord) {
+    this.state[windowId] = record;
+  }
+
+  @mutation()
+  private UPDATE_ONE_OFF_WINDOW(windowId: string, options: Partial<OneOffWindowRecord>) {
+    Object.assign(this.state[windowId], options);
+  }
+
+  @mutation()
+  private DELETE_ONE_OFF_WINDOW(windowId: string) {
+    delete this.state[windowId];
+  }
+}

@@ -1,0 +1,53 @@
+import type { WindowOptions } from 'shell/client/desktop';
+
+export interface WindowSize {
+  width: number;
+  height: number;
+  minWidth?: number;
+  minHeight?: number;
+}
+
+/** What a window shows. Its own page reads it here. */
+export interface WindowRecord {
+  /** Name of a view; the empty text shows nothing. */
+  componentName: string;
+  title?: string;
+  size?: WindowSize;
+  /** For the view. */
+  queryParams?: Record<string, unknown>;
+  /** Of the display that the window is on. */
+  scaleFactor: number;
+  isShown: boolean;
+  /** Web pages that lie over the window are hidden, so that what the window draws itself can be seen. */
+  hideStyleBlockers: boolean;
+  resizable?: boolean;
+  maximizable?: boolean;
+}
+
+/** The window that shows one dialog after the other. */
+export interface ChildWindowRecord extends WindowRecord {
+  /** Is to lie over the middle of the main window. */
+  center?: boolean;
+  /** Closing returns to the dialog that was shown before. */
+  preservePrevWindow?: boolean;
+  prevWindowOptions?: ChildWindowRecord;
+  /** This dialog was shown before and is back. */
+  isPreserved?: boolean;
+}
+
+export interface OneOffWindowRecord extends WindowRecord {
+  position?: { x: number; y: number };
+  isFullScreen?: boolean;
+  /** The user can't close the window. */
+  persistWebContents?: boolean;
+}
+
+export type OneOffWindowOptions = Partial<OneOffWindowRecord> &
+  Pick<WindowOptions, 'x' | 'y' | 'minWidth' | 'minHeight' | 'alwaysOnTop' | 'skipTaskbar'>;
+
+export const DEFAULT_WINDOW_OPTIONS: WindowRecord = {
+  componentName: '',
+  scaleFactor: 1,
+  isShown: true,
+  hideStyleBlockers: false,
+};
