@@ -66,6 +66,8 @@ const environments = {
       modulePreload: { polyfill: false },
       rolldownOptions: {
         input: { main: resolve(folder, 'index.html') },
+        // "use client" means nothing here.
+        checks: { moduleLevelDirective: false },
         output: {
           keepNames,
           // What every page needs from its first moment on.

@@ -4,6 +4,9 @@ import { parseSync } from 'vite';
 
 const prefix = '\0guard:';
 
+/** Packages that need Node. */
+const workerPackages = ['@napi-rs/canvas', 'write-file-atomic', 'ws'];
+
 /**
  * Services load in every window, but the worker alone runs them. In the pages each module that only
  * the worker has is replaced by one with the same names, which fail on use.
@@ -17,7 +20,7 @@ export function pageGuards() {
     applyToEnvironment: environment => environment.name === 'client',
 
     async resolveId(source, importer, options) {
-      if (isBuiltin(source)) return prefix + source;
+      if (isBuiltin(source) || workerPackages.includes(source)) return prefix + source;
       if (source !== 'velmora') return null;
       const binding = await this.resolve(source, importer, { ...options, skipSelf: true });
       return binding && prefix + binding.id;
@@ -26,15 +29,14 @@ export function pageGuards() {
     async load(id) {
       if (!id.startsWith(prefix)) return null;
       const module = id.slice(prefix.length);
-      if (isBuiltin(module)) {
-        return guardModule(
-          Object.keys(await import(module)),
-          `name + ' of ${module} was used in a window. Only the worker has it.'`,
-        );
+      if (module.startsWith('/')) {
+        const message = `'Attempted to access OBS property ' + String(property) + ' outside of the worker process. OBS can only be accessed from the worker process.'`;
+        return guardModule(await exportedNames(this, module), message);
       }
+      const names = Object.keys(await import(module));
       return guardModule(
-        await exportedNames(this, module),
-        `'Attempted to access OBS property ' + String(property) + ' outside of the worker process. OBS can only be accessed from the worker process.'`,
+        names,
+        `name + ' of ${module} was used in a window. Only the worker has it.'`,
       );
     },
   };
@@ -61,11 +63,12 @@ async function exportedNames(context, file) {
 function guardModule(exported, message) {
   const names = exported.filter(name => name !== 'default');
   return `
-    function guard(name) {
+    function guard(name, members = {}) {
       const fail = (_, property) => { throw new Error(${message}); };
-      return new Proxy(class {}, { apply: fail, construct: fail, get: fail, set: fail });
+      const get = (_, property) => members[property] ?? fail(_, property);
+      return new Proxy(class {}, { apply: fail, construct: fail, get, set: fail });
     }
     ${names.map(name => `const $${name} = /* @__PURE__ */ guard('${name}');`).join('\n')}
     export { ${names.map(name => `$${name} as ${name}`).join(', ')} };
-    export default { ${names.map(name => `${name}: $${name}`).join(', ')} };`;
+    export default /* @__PURE__ */ guard('default', { ${names.map(name => `${name}: $${name}`).join(', ')} });`;
 }

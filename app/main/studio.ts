@@ -32,6 +32,12 @@ const runFailure = {
   text: `An unexpected error occured and ${productName} must be shut down.\nPlease restart the application.`,
 };
 
+/** The others can hold secrets that are no business of a page. */
+function ownVariables(environment: NodeJS.ProcessEnv) {
+  const own = /^(TARVO_|QMD_|HIGHLIGHTER_|BUILD_MODE$|IPC_UUID$|CI$)/;
+  return Object.fromEntries(Object.entries(environment).filter(([name]) => own.test(name)));
+}
+
 export interface StudioOptions {
   folders: StartRecord['paths'];
   instance: SingleInstance;
@@ -159,7 +165,7 @@ export class Studio {
   private startRecord(windowId: string): StartRecord {
     return {
       windowId,
-      env: process.env,
+      env: ownVariables(process.env),
       argv: process.argv,
       platform: process.platform,
       pid: process.pid,
@@ -206,9 +212,9 @@ export class Studio {
   private onWorkerEnded(how: string) {
     const { log } = this.options;
     this.hub.calls.end();
-    if (this.worker.pid) this.crashLog.processEnded(this.worker.pid);
     if (!this.shutdown.isClosing) {
       log.error(how);
+      if (this.worker.pid) this.crashLog.processEnded(this.worker.pid);
       this.farewell ??= this.hub.isStarted ? runFailure : startFailure;
     }
     this.shutdown.complete();

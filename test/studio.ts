@@ -1,0 +1,156 @@
+import { type ChildProcess, spawn } from 'node:child_process';
+import { existsSync, mkdtempSync, readdirSync, readFileSync, rmSync } from 'node:fs';
+import { tmpdir } from 'node:os';
+import { join } from 'node:path';
+import { setTimeout as sleep } from 'node:timers/promises';
+import { fileURLToPath } from 'node:url';
+import { type Browser, chromium, type Page } from 'playwright-core';
+
+const mainModule = fileURLToPath(new URL('../dist/main/main.js', import.meta.url));
+
+export interface StudioOptions {
+  /** Holds the data of an earlier run; left out, the run has a new folder of its own. */
+  folder?: string;
+  args?: string[];
+  /** With the `DISPLAY` of a private display; without one the studio has no windows to show. */
+  environment?: NodeJS.ProcessEnv;
+}
+
+/** The whole program, started as a user starts it, with its data in a folder of its own. */
+export class RunningStudio {
+  readonly folder: string;
+  readonly process: ChildProcess;
+  /** What it wrote to its terminal. */
+  output = '';
+  /** Settled with the exit code, null after a signal. */
+  readonly ended: Promise<number | null>;
+  private browser: Promise<Browser> | null = null;
+
+  constructor({ folder, args = [], environment = withoutDisplay() }: StudioOptions = {}) {
+    this.folder = folder ?? mkdtempSync(join(tmpdir(), 'tarvo-run-'));
+    this.process = spawn(process.execPath, [mainModule, ...args], {
+      env: { ...environment, BUILD_MODE: 'test', TARVO_CACHE_DIR: this.folder },
+      stdio: ['ignore', 'pipe', 'pipe'],
+    });
+    for (const stream of [this.process.stdout!, this.process.stderr!]) {
+      stream.setEncoding('utf8').on('data', text => {
+        this.output += text;
+      });
+    }
+    this.ended = new Promise(resolve => this.process.once('exit', resolve));
+  }
+
+  get userData() {
+    return join(this.folder, 'tarvo-client');
+  }
+
+  get log() {
+    const file = join(this.userData, 'app.log');
+    return existsSync(file) ? readFileSync(file, 'utf8') : '';
+  }
+
+  /** The page of the window with that id, once it is there. */
+  async page(windowId: string): Promise<Page> {
+    this.browser ??= this.connect();
+    const browser = await this.browser;
+    return waitFor(`the page of ${windowId}`, () =>
+      browser
+        .contexts()
+        .flatMap(context => context.pages())
+        .find(page => new URL(page.url()).searchParams.get('windowId') === windowId),
+    );
+  }
+
+  /** Runs code in a page, where `eval` and all that needs it are switched off. */
+  async evaluate<T = unknown>(windowId: string, expression: string): Promise<T> {
+    const page = await this.page(windowId);
+    const session = await page.context().newCDPSession(page);
+    const { result, exceptionDetails } = await session.send('Runtime.evaluate', {
+      expression,
+      awaitPromise: true,
+      returnByValue: true,
+    });
+    await session.detach();
+    if (exceptionDetails) throw new Error(exceptionDetails.exception?.description);
+    return result.value;
+  }
+
+  /** Of the whole program, the main process first. */
+  get processes(): RunningProcess[] {
+    return this.process.pid ? processTree(this.process.pid) : [];
+  }
+
+  /** Ends it in order, as closing the main window does. */
+  async close() {
+    if (this.process.exitCode === null && this.process.signalCode === null) {
+      this.process.kill('SIGTERM');
+    }
+    await this.ended;
+  }
+
+  async closeAndRemoveData() {
+    await this.close();
+    rmSync(this.folder, { recursive: true, force: true, maxRetries: 5 });
+  }
+
+  private async connect(): Promise<Browser> {
+    const file = join(this.userData, 'browser/DevToolsActivePort');
+    const port = await waitFor('the port of the browser', () =>
+      existsSync(file) ? readFileSync(file, 'utf8').split('\n')[0] : undefined,
+    );
+    return chromium.connectOverCDP(`http://127.0.0.1:${port}`);
+  }
+}
+
+export interface RunningProcess {
+  pid: number;
+  command: string;
+}
+
+function processTree(root: number): RunningProcess[] {
+  const children = new Map<number, number[]>();
+  for (const name of readdirSync('/proc')) {
+    const parent = /^\d+$/.test(name) && parentOf(Number(name));
+    if (parent) children.set(parent, [...(children.get(parent) ?? []), Number(name)]);
+  }
+  const list = (pid: number): number[] => [pid, ...(children.get(pid) ?? []).flatMap(list)];
+  return list(root).map(pid => ({
+    pid,
+    command: readProcess(pid, 'cmdline').replaceAll('\0', ' '),
+  }));
+}
+
+/** Null for one that has ended, also when nobody has taken note of it yet. */
+function parentOf(pid: number): number | null {
+  const [, state, parent] = /\) (\S) (\d+)/.exec(readProcess(pid, 'stat')) ?? [];
+  return state && state !== 'Z' ? Number(parent) : null;
+}
+
+function readProcess(pid: number, file: string) {
+  try {
+    return readFileSync(`/proc/${pid}/${file}`, 'utf8');
+  } catch {
+    return '';
+  }
+}
+
+export const isRunning = ({ pid }: RunningProcess) => parentOf(pid) !== null;
+
+function withoutDisplay() {
+  const { DISPLAY: _, ...environment } = process.env;
+  return environment;
+}
+
+export async function waitFor<T>(
+  what: string,
+  find: () => T | undefined | false | null | Promise<T | undefined | false | null>,
+  milliseconds = 20_000,
+): Promise<T> {
+  const end = Date.now() + milliseconds;
+  for (;;) {
+    const found = await find();
+    if (found) return found;
+    if (Date.now() > end) throw new Error(`Waited ${milliseconds} ms for ${what}`);
+    await sleep(25);
+  }
+}
