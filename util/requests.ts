@@ -72,8 +72,9 @@ export const isUrl = (text: string) => /^https?:/.test(text);
 /** One line for the log about whatever a request failed with. */
 export function describeFailure(failure: unknown): string {
   if (failure instanceof Error) {
-    const { code } = (failure.cause ?? {}) as { code?: string };
-    return code ? `${failure.message} (${code})` : failure.message;
+    const { code, message } = (failure.cause ?? {}) as { code?: string; message?: string };
+    const reason = code ?? message;
+    return reason ? `${failure.message} (${reason})` : failure.message;
   }
   const { status, statusText, url } = (failure ?? {}) as Partial<FailedRequest>;
   return status === undefined ? String(failure) : `${status} ${statusText} from ${url}`;

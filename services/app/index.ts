@@ -87,6 +87,7 @@ export class AppService extends StatefulService<AppState> {
     this.loadingChanged.next(true);
     await sleep(300);
     await new Shutdown().run(() => this.shutdownStarted.next());
+    getIpc().send('unregister-in-crash-handler', { pid: process.pid });
     getIpc().send('shutdownComplete');
   }
 
