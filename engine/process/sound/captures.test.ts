@@ -1,0 +1,64 @@
+import { execFileSync } from 'node:child_process';
+import type { GlobalState, InputState, MeterRecord, Report } from 'engine/protocol';
+import { afterEach, expect, test, vi } from 'vitest';
+import { createSoundSide } from './index';
+
+const microphone = (device: string): InputState => ({
+  kind: 'input',
+  name: device,
+  type: 'wasapi_input_capture',
+  settings: { device_id: device },
+  muted: false,
+  volume: 1,
+  audioMixers: 1,
+  monitoringType: 0,
+  forceMono: false,
+  syncOffsetMs: 0,
+  deinterlaceMode: 0,
+  deinterlaceFieldOrder: 0,
+  filters: [],
+});
+
+const tone = ['-f', 'lavfi', '-i', 'sine=frequency=777'];
+
+const reports: Report[] = [];
+const sound = createSoundSide({ secret: '', userDataFolder: '', testDevices: { tone } }, report =>
+  reports.push(report),
+);
+afterEach(() => sound.close());
+
+const lastMeters = (): MeterRecord[] =>
+  reports.findLast(report => report.report === 'meters')?.meters ?? [];
+
+const listeners = () =>
+  execFileSync('ps', ['-eo', 'ppid=,args='], { encoding: 'utf8' })
+    .split('\n')
+    .filter(line => line.trim().startsWith(`${process.pid} `) && line.includes('frequency=777'));
+
+test('a device is listened to once for all its inputs, and only while one is needed', async () => {
+  const channels: GlobalState['channels'] = [null, 1, 2, 3];
+  sound.apply({ op: 'put-meters', handles: [1, 2, 3] });
+  sound.apply({ op: 'put-source', handle: 1, state: microphone('tone') });
+  sound.apply({ op: 'put-source', handle: 2, state: microphone('tone') });
+  sound.apply({ op: 'put-source', handle: 3, state: microphone('unplugged') });
+  sound.apply({ op: 'put-global', state: { channels, backstage: [], multipleRendering: false } });
+
+  // an eighth of full scale, spread over two channels; the absent microphone has no level at all
+  await vi.waitFor(
+    () => {
+      expect(lastMeters().map(({ handle }) => handle)).toEqual([1, 2]);
+      for (const { peak } of lastMeters()) expect(peak[0]).toBeCloseTo(-21, 0);
+    },
+    { timeout: 4000 },
+  );
+  expect(listeners()).toHaveLength(1);
+  expect((await sound.devices()).inputAudio).toContainEqual({ id: 'tone', description: 'tone' });
+
+  sound.apply({ op: 'put-meters', handles: [] });
+  sound.apply({ op: 'drop-source', handle: 1 });
+  sound.apply({
+    op: 'put-global',
+    state: { channels: [], backstage: [], multipleRendering: false },
+  });
+  await vi.waitFor(() => expect(listeners()).toHaveLength(0), { timeout: 2000 });
+});

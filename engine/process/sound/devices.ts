@@ -1,0 +1,87 @@
+import { execFile } from 'node:child_process';
+import { promisify } from 'node:util';
+import type { DeviceList, EngineStart } from 'engine/protocol';
+
+const run = promisify(execFile);
+
+export type DeviceKind = 'input' | 'output';
+type Lists = Pick<DeviceList, 'inputAudio' | 'outputAudio'>;
+
+interface Listed {
+  id: string;
+  description: string;
+}
+
+const monitor = { suffix: '.monitor', description: /^Monitor of / };
+
+/** Whoever waits for a device to be plugged in doesn't ask the system more often than this. */
+const oldMs = 30_000;
+
+/** Asks ffmpeg itself, so that only what it can open is offered. A system without any gives none. */
+async function readSources(system: 'pulse' | 'alsa'): Promise<Listed[]> {
+  const options = { timeout: 5000, env: { ...process.env, LC_ALL: 'C.UTF-8' } };
+  const { stdout } = await run('ffmpeg', ['-hide_banner', '-sources', system], options).catch(
+    () => ({
+      stdout: '',
+    }),
+  );
+  return [...stdout.matchAll(/^[* ]\s*(\S+) \[(.*?)\](?: \(.*\))?$/gm)].map(
+    ([, id, description]) => ({ id, description }),
+  );
+}
+
+/** Microphones, and what the system plays. Everything that ffmpeg opens comes from these lists. */
+export class AudioDevices {
+  private system: 'pulse' | 'alsa' | null = null;
+  private lists: Promise<Lists> | null = null;
+  private readAt = 0;
+
+  constructor(private testDevices: EngineStart['testDevices'] = {}) {}
+
+  /** Asks the system anew. */
+  read(): Promise<Lists> {
+    this.readAt = performance.now();
+    this.lists = this.readLists();
+    return this.lists;
+  }
+
+  /** What to tell ffmpeg to open a device; null when there is none of that name. */
+  async find(id: string, kind: DeviceKind): Promise<string[] | null> {
+    const test = this.testDevices?.[id];
+    if (test) return ['-re', ...test];
+
+    const has = (lists: Lists) =>
+      id === 'default' ? this.system !== null : isListed(lists, id, kind);
+    const known = await (this.lists ?? this.read());
+    if (!has(known)) {
+      const isOld = performance.now() - this.readAt > oldMs;
+      if (!isOld || !has(await this.read())) return null;
+    }
+    if (this.system === 'alsa') return kind === 'input' ? ['-f', 'alsa', '-i', id] : null;
+    const output = id === 'default' ? '@DEFAULT_MONITOR@' : id + monitor.suffix;
+    return ['-f', 'pulse', '-i', kind === 'input' ? id : output];
+  }
+
+  private async readLists(): Promise<Lists> {
+    const pulse = await readSources('pulse');
+    const alsa = pulse.length > 0 ? [] : await readSources('alsa');
+    const cards = alsa.filter(({ id }) => id.startsWith('sysdefault:'));
+    this.system = pulse.length > 0 ? 'pulse' : cards.length > 0 ? 'alsa' : null;
+
+    const isMonitor = ({ id }: Listed) => id.endsWith(monitor.suffix);
+    const test = Object.keys(this.testDevices ?? {}).map(id => ({ id, description: id }));
+    return {
+      inputAudio: [...pulse.filter(source => !isMonitor(source)), ...cards, ...test],
+      outputAudio: [
+        ...pulse.filter(isMonitor).map(({ id, description }) => ({
+          id: id.slice(0, -monitor.suffix.length),
+          description: description.replace(monitor.description, ''),
+        })),
+        ...test,
+      ],
+    };
+  }
+}
+
+const isListed = ({ inputAudio, outputAudio }: Lists, id: string, kind: DeviceKind) =>
+  (kind === 'input' ? inputAudio : outputAudio).some(device => device.id === id);

@@ -1,0 +1,4 @@
+declare module '@echogarden/rnnoise-wasm' {
+  const load: () => Promise<unknown>;
+  export default load;
+}

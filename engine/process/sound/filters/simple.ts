@@ -1,0 +1,23 @@
+import type { Settings } from 'engine/protocol';
+import { toMultiplier } from '../samples';
+import { numberOf, type SoundFilter } from './filter';
+
+export class Gain implements SoundFilter {
+  private multiplier = 1;
+
+  update(settings: Settings) {
+    this.multiplier = toMultiplier(numberOf(settings, 'db', 0));
+  }
+
+  process(block: Float32Array) {
+    for (let index = 0; index < block.length; index++) block[index] *= this.multiplier;
+  }
+}
+
+export class InvertPolarity implements SoundFilter {
+  update() {}
+
+  process(block: Float32Array) {
+    for (let index = 0; index < block.length; index++) block[index] = -block[index];
+  }
+}

@@ -1,0 +1,69 @@
+import type { CreateSoundSide, SoundConsumer, SoundSide, Tell } from 'engine/process/parts';
+import type { Change, EngineStart, Handle } from 'engine/protocol';
+import { Captures } from './captures';
+import { AudioDevices } from './devices';
+import { Mixer, mixerStepMs } from './mixer';
+
+const meterIntervalMs = 50;
+
+class EngineSound implements SoundSide {
+  private mixer = new Mixer(performance.now());
+  private audioDevices: AudioDevices;
+  private captures: Captures;
+  private timers: NodeJS.Timeout[];
+  private updatesCaptures = false;
+  private closed = false;
+
+  constructor({ testDevices }: EngineStart, tell: Tell) {
+    this.audioDevices = new AudioDevices(testDevices);
+    this.captures = new Captures(this.audioDevices, handle => this.mixer.open(handle));
+    this.timers = [
+      setInterval(() => this.mixer.advance(performance.now()), mixerStepMs),
+      setInterval(() => {
+        const meters = this.mixer.readMeters();
+        if (meters.length > 0) tell({ report: 'meters', meters });
+      }, meterIntervalMs),
+    ];
+  }
+
+  open(handle: Handle) {
+    return this.mixer.open(handle);
+  }
+
+  setHeard(handles: ReadonlySet<Handle>) {
+    this.mixer.setHeard(handles);
+    this.updateCaptures();
+  }
+
+  apply(change: Change) {
+    this.mixer.apply(change);
+    this.captures.apply(change);
+    this.updateCaptures();
+  }
+
+  listen(consumer: SoundConsumer) {
+    return this.mixer.listen(consumer);
+  }
+
+  devices() {
+    return this.audioDevices.read();
+  }
+
+  close() {
+    this.closed = true;
+    for (const timer of this.timers) clearInterval(timer);
+    this.captures.close();
+  }
+
+  /** Once for a whole batch of changes: an input that is put anew keeps its device. */
+  private updateCaptures() {
+    if (this.updatesCaptures) return;
+    this.updatesCaptures = true;
+    setImmediate(() => {
+      this.updatesCaptures = false;
+      if (!this.closed) this.captures.update(handle => this.mixer.isNeeded(handle));
+    });
+  }
+}
+
+export const createSoundSide: CreateSoundSide = (start, tell) => new EngineSound(start, tell);

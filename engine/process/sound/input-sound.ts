@@ -1,0 +1,114 @@
+import type { SoundSink } from 'engine/process/parts';
+import type { InputState } from 'engine/protocol';
+import { FilterChain } from './filters';
+import { Meter } from './meter';
+import { blockLength, channels, samplesPerMs } from './samples';
+import { SoundQueue } from './sound-queue';
+
+const allTracks = 0b111111;
+const monitorOnly = 1;
+
+/** The sound of one input: what its source delivers, its filters, its fader and its level. */
+export class InputSound {
+  readonly meter = new Meter();
+  readonly block = new Float32Array(blockLength * channels);
+  private queues = new Set<SoundQueue>();
+  private filters = new FilterChain();
+  /** Null for a transition, whose sound has no fader. */
+  private state: InputState | null = null;
+  private gain = 0;
+
+  update(state: InputState) {
+    this.state = state;
+    this.filters.update(state.filters);
+  }
+
+  open(onClose: () => void): SoundSink {
+    const queue: SoundQueue = new SoundQueue(() => {
+      this.queues.delete(queue);
+      onClose();
+    });
+    this.queues.add(queue);
+    return queue;
+  }
+
+  get name() {
+    return this.state?.name ?? '';
+  }
+
+  get isTransition() {
+    return this.state === null;
+  }
+
+  get isMuted() {
+    return this.state?.muted ?? false;
+  }
+
+  get listensToAnother() {
+    return this.filters.hasSidechain;
+  }
+
+  get volume() {
+    return this.state?.volume ?? 1;
+  }
+
+  get tracks() {
+    return this.state?.audioMixers ?? allTracks;
+  }
+
+  get delayMs() {
+    return this.state?.syncOffsetMs ?? 0;
+  }
+
+  /** False when no source delivers sound for this input. */
+  get isOpen() {
+    return this.queues.size > 0;
+  }
+
+  /** Takes what is heard from that position on, before any filter. */
+  read(position: number) {
+    const delay = Math.round(this.delayMs * samplesPerMs);
+    const start = position - delay + this.filters.latency;
+    this.block.fill(0);
+    for (const queue of this.queues) {
+      queue.read(start, this.block);
+      queue.forget(start);
+    }
+  }
+
+  filter(soundOf: (name: string) => Float32Array | null) {
+    this.filters.process(this.block, soundOf);
+    if (this.state?.forceMono) toMono(this.block);
+    this.meter.measure(this.block);
+  }
+
+  /** Applies the fader over the block, so that no change clicks. False when nothing is left to hear. */
+  fade(isHeard: boolean): boolean {
+    const { state, block } = this;
+    const silent = !isHeard || this.isMuted || state?.monitoringType === monitorOnly;
+    const target = silent ? 0 : this.volume;
+    const start = this.gain;
+    this.gain = target;
+    if (start === 0 && target === 0) return false;
+    const step = (target - start) / blockLength;
+    for (let index = 0; index < blockLength; index++) {
+      const gain = start + step * (index + 1);
+      for (let channel = 0; channel < channels; channel++) {
+        block[index * channels + channel] *= gain;
+      }
+    }
+    return true;
+  }
+
+  close() {
+    this.filters.close();
+  }
+}
+
+function toMono(block: Float32Array) {
+  for (let index = 0; index < block.length; index += channels) {
+    const middle = (block[index] + block[index + 1]) / 2;
+    block[index] = middle;
+    block[index + 1] = middle;
+  }
+}

@@ -1,0 +1,142 @@
+import type { MixedBlock } from 'engine/process/parts';
+import type { FilterState, GlobalState, InputState } from 'engine/protocol';
+import { describe, expect, test } from 'vitest';
+import { Mixer } from './mixer';
+import { channels, samplesPerMs, silence } from './samples';
+
+const plain: InputState = {
+  kind: 'input',
+  name: 'input',
+  type: 'ffmpeg_source',
+  settings: {},
+  muted: false,
+  volume: 1,
+  audioMixers: 1,
+  monitoringType: 0,
+  forceMono: false,
+  syncOffsetMs: 0,
+  deinterlaceMode: 0,
+  deinterlaceFieldOrder: 0,
+  filters: [],
+};
+
+let filters = 100;
+const filter = (type: string, settings: FilterState['settings']): FilterState => ({
+  handle: filters++,
+  type,
+  name: type,
+  enabled: true,
+  settings,
+});
+
+const globals = (channel: number | null): GlobalState => ({
+  channels: [null, channel],
+  backstage: [],
+  multipleRendering: false,
+});
+
+/** Full on the left and half on the right, from `startMs` on for 500 ms. */
+function tone(startMs: number) {
+  const samples = new Float32Array(500 * samplesPerMs * channels);
+  for (let index = 0; index < samples.length; index += 2) {
+    samples[index] = 0.8;
+    samples[index + 1] = 0.4;
+  }
+  return { samples, startMs };
+}
+
+function mixed(states: InputState[], arrange: (mixer: Mixer) => void = () => {}) {
+  const mixer = new Mixer(0);
+  const blocks: MixedBlock[] = [];
+  mixer.listen(block => blocks.push(block));
+  mixer.apply({ op: 'put-meters', handles: states.map((_, index) => index) });
+  for (const [handle, state] of states.entries()) {
+    mixer.apply({ op: 'put-source', handle, state });
+    const { samples, startMs } = tone(500);
+    mixer.open(handle).write(samples, startMs);
+  }
+  mixer.setHeard(new Set(states.keys()));
+  arrange(mixer);
+  for (let now = 0; now < 2000; now += 10) mixer.advance(now);
+  return { mixer, blocks };
+}
+
+/** What a track holds at a moment, left and right. */
+function at(blocks: MixedBlock[], track: number, ms: number) {
+  const block = blocks.findLast(({ time }) => time <= ms);
+  const samples = block?.tracks.get(track);
+  if (!block || !samples) return [0, 0];
+  const index = Math.round((ms - block.time) * samplesPerMs) * channels;
+  return [samples[index], samples[index + 1]].map(sample => Math.round(sample * 1000) / 1000);
+}
+
+describe('what is heard in track 1 while the source plays', () => {
+  test.each<{ name: string; state: Partial<InputState>; expected: number[] }>([
+    { name: 'as it is', state: {}, expected: [0.8, 0.4] },
+    { name: 'fader', state: { volume: 0.5 }, expected: [0.4, 0.2] },
+    { name: 'muted', state: { muted: true }, expected: [0, 0] },
+    { name: 'mono', state: { forceMono: true }, expected: [0.6, 0.6] },
+    { name: 'another track', state: { audioMixers: 0b10 }, expected: [0, 0] },
+    { name: 'monitored only', state: { monitoringType: 1 }, expected: [0, 0] },
+    { name: 'monitored as well', state: { monitoringType: 2 }, expected: [0.8, 0.4] },
+    { name: 'too loud', state: { volume: 2 }, expected: [1, 0.8] },
+    {
+      name: 'filters before the fader, in their order',
+      state: {
+        volume: 0.5,
+        filters: [filter('invert_polarity_filter', {}), filter('gain_filter', { db: -20 })],
+      },
+      expected: [-0.04, -0.02],
+    },
+  ])('$name', ({ state, expected }) => {
+    const { blocks } = mixed([{ ...plain, ...state }]);
+    expect(at(blocks, 1, 750)).toEqual(expected);
+  });
+
+  test('inputs add up in every track of their mask, within full scale', () => {
+    const { blocks } = mixed([plain, { ...plain, audioMixers: 0b11, volume: 0.5 }]);
+    expect(at(blocks, 1, 750)).toEqual([1, 0.6]);
+    expect(at(blocks, 2, 750)).toEqual([0.4, 0.2]);
+  });
+
+  test('only what the program shows and what lies on a channel is heard', () => {
+    const { blocks } = mixed([plain, { ...plain, audioMixers: 2 }], mixer => {
+      mixer.setHeard(new Set());
+      mixer.apply({ op: 'put-global', state: globals(1) });
+    });
+    expect(at(blocks, 1, 750)).toEqual([0, 0]);
+    expect(at(blocks, 2, 750)).toEqual([0.8, 0.4]);
+  });
+});
+
+test.each([0, 300, -300])('sound shifted by %i ms begins exactly then', syncOffsetMs => {
+  const { blocks } = mixed([{ ...plain, syncOffsetMs }]);
+  const begin = 500 + syncOffsetMs;
+  expect(at(blocks, 1, begin - 1)).toEqual([0, 0]);
+  expect(at(blocks, 1, begin + 30)).toEqual([0.8, 0.4]);
+  expect(at(blocks, 1, begin + 499)).toEqual([0.8, 0.4]);
+  expect(at(blocks, 1, begin + 501)).toEqual([0, 0]);
+  // blocks follow each other without a gap, whatever the offset
+  for (const [index, { time }] of blocks.entries()) {
+    expect(time).toBeCloseTo(blocks[0].time + (index * 1024) / 48, 6);
+  }
+});
+
+test('levels hold the gain of the fader, also while muted, and tell silence apart', () => {
+  const { mixer } = mixed([{ ...plain, muted: true, volume: 0.5 }, { ...plain, volume: 0 }, plain]);
+  const records = mixer.readMeters();
+  expect(records.map(({ handle }) => handle)).toEqual([0, 1, 2]);
+  expect(records[0].inputPeak[0]).toBeCloseTo(-1.94, 1);
+  expect(records[0].peak[0]).toBeCloseTo(-1.94 - 6.02, 1);
+  expect(records[1].peak[0]).toBeCloseTo(-1.94 - 100, 1);
+  expect(mixer.readMeters()).toEqual([]);
+
+  for (let now = 2000; now < 2200; now += 10) mixer.advance(now);
+  const quiet = [silence, silence];
+  expect(mixer.readMeters()[2]).toEqual({
+    handle: 2,
+    peak: quiet,
+    inputPeak: quiet,
+    magnitude: quiet,
+  });
+});

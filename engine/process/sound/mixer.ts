@@ -1,0 +1,146 @@
+import type { EngineTime, MixedBlock, SoundConsumer, SoundSink } from 'engine/process/parts';
+import type { Change, Handle, MeterRecord } from 'engine/protocol';
+import { InputSound } from './input-sound';
+import { blockLength, blockMs, channels, positionOf, samplesPerMs } from './samples';
+
+/**
+ * Sound is mixed this long after it is heard, so that microphones and pages, which deliver it after
+ * the fact, are not late. Its time stays right: only what looks at it waits.
+ */
+const latencyMs = 100;
+/** Sound that is to be heard earlier than it arrives holds up the rest by as much. */
+const mostAdvanceMs = 2000;
+
+const trackNumbers = [1, 2, 3, 4, 5, 6];
+
+/** Mixes the sound of all inputs into the tracks, block after block on the engine's clock. */
+export class Mixer {
+  private inputs = new Map<Handle, InputSound>();
+  private consumers = new Set<SoundConsumer>();
+  private channelInputs = new Set<Handle>();
+  private shown: ReadonlySet<Handle> = new Set();
+  private metered: Handle[] = [];
+  private position: number;
+
+  constructor(now: EngineTime) {
+    this.position = positionOf(now - latencyMs);
+  }
+
+  apply(change: Change) {
+    switch (change.op) {
+      case 'put-source':
+        if (change.state.kind === 'input') this.inputOf(change.handle).update(change.state);
+        break;
+      case 'drop-source':
+        this.inputs.get(change.handle)?.close();
+        this.inputs.delete(change.handle);
+        break;
+      case 'put-global':
+        // channel 0 is the program, whose inputs are heard while it shows them
+        this.channelInputs = new Set(
+          change.state.channels.slice(1).filter(handle => handle !== null),
+        );
+        break;
+      case 'put-meters':
+        this.metered = change.handles;
+        break;
+    }
+  }
+
+  open(handle: Handle): SoundSink {
+    const input = this.inputOf(handle);
+    return input.open(() => {
+      // a transition is never put here, so nothing else would end it
+      if (input.isTransition && !input.isOpen) this.inputs.delete(handle);
+    });
+  }
+
+  setHeard(handles: ReadonlySet<Handle>) {
+    this.shown = handles;
+  }
+
+  listen(consumer: SoundConsumer): () => void {
+    this.consumers.add(consumer);
+    return () => this.consumers.delete(consumer);
+  }
+
+  /** Someone hears it or sees its level. */
+  isNeeded(handle: Handle) {
+    return this.isHeard(handle) || this.metered.includes(handle);
+  }
+
+  private isHeard(handle: Handle) {
+    if (this.channelInputs.has(handle) || this.shown.has(handle)) return true;
+    return this.inputs.get(handle)?.isTransition ?? false;
+  }
+
+  /** Mixes everything that is due. */
+  advance(now: EngineTime) {
+    const advances = [...this.inputs.values()].map(input => -input.delayMs);
+    const held = Math.min(mostAdvanceMs, Math.max(0, ...advances));
+    const due = positionOf(now - latencyMs - held);
+    while (this.position + blockLength <= due) this.mix();
+  }
+
+  /** One record for each metered input that has a source; an absent microphone draws nothing. */
+  readMeters(): MeterRecord[] {
+    return this.metered.flatMap(handle => {
+      const input = this.inputs.get(handle);
+      const levels = input?.isOpen ? input.meter.read(input.volume) : null;
+      return levels ? [{ handle, ...levels }] : [];
+    });
+  }
+
+  private inputOf(handle: Handle): InputSound {
+    const known = this.inputs.get(handle);
+    if (known) return known;
+    const input = new InputSound();
+    this.inputs.set(handle, input);
+    return input;
+  }
+
+  private mix() {
+    const time = this.position / samplesPerMs;
+    const open = [...this.inputs].filter(([, input]) => input.isOpen);
+    for (const [, input] of open) input.read(this.position);
+
+    const byName = new Map(open.map(([, input]) => [input.name, input]));
+    const soundOf = (name: string) => {
+      const input = byName.get(name);
+      return input && !input.isMuted ? input.block : null;
+    };
+    // whoever listens to another input hears it as its own filters leave it
+    const listening = (input: InputSound) => input.listensToAnother;
+    for (const [, input] of open) if (!listening(input)) input.filter(soundOf);
+    for (const [, input] of open) if (listening(input)) input.filter(soundOf);
+
+    const tracks: MixedBlock['tracks'] = new Map();
+    for (const [handle, input] of open) {
+      if (!input.fade(this.isHeard(handle)) || this.consumers.size === 0) continue;
+      for (const track of trackNumbers) {
+        if (input.tracks & (1 << (track - 1))) add(tracks, track, input.block);
+      }
+    }
+    for (const samples of tracks.values()) limit(samples);
+    for (const consumer of this.consumers) consumer({ time, tracks });
+    this.position += blockLength;
+  }
+}
+
+export const mixerStepMs = blockMs / 2;
+
+function add(tracks: MixedBlock['tracks'], track: number, block: Float32Array) {
+  let sum = tracks.get(track);
+  if (!sum) {
+    sum = new Float32Array(blockLength * channels);
+    tracks.set(track, sum);
+  }
+  for (let index = 0; index < block.length; index++) sum[index] += block[index];
+}
+
+function limit(samples: Float32Array) {
+  for (let index = 0; index < samples.length; index++) {
+    if (samples[index] > 1) samples[index] = 1;
+    else if (samples[index] < -1) samples[index] = -1;
+  }
+}

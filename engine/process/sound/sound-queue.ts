@@ -1,0 +1,107 @@
+import type { EngineTime, SoundSink } from 'engine/process/parts';
+import { channels, positionOf, samplesPerMs } from './samples';
+
+interface Piece {
+  start: number;
+  samples: Float32Array;
+}
+
+/** A source whose times are further off than this has jumped. */
+const jumpMs = 60;
+/** Times of a live source tremble by as much; only what stays is corrected. */
+const toleratedMs = 4;
+const trust = 0.03;
+/** Nobody hears such a change of speed. */
+const mostStretch = 0.002;
+/** A source that runs away must not fill the memory. */
+const furthestAheadMs = 30_000;
+
+/**
+ * Sound that a source has delivered and nobody has heard. The clock of a device or a page runs a
+ * little faster or slower than the engine's: its sound is stretched, so that it neither drifts away
+ * from the picture nor tears.
+ */
+export class SoundQueue implements SoundSink {
+  private pieces: Piece[] = [];
+  private end: number | null = null;
+  private drift = 0;
+  private heard = 0;
+
+  constructor(private onClose: () => void = () => {}) {}
+
+  write(samples: Float32Array, time: EngineTime) {
+    const length = Math.floor(samples.length / channels);
+    if (length === 0) return;
+    const due = positionOf(time);
+    const difference = this.end === null ? Number.POSITIVE_INFINITY : due - this.end;
+    let start = this.end ?? due;
+    let stretched = length;
+    if (Math.abs(difference) > jumpMs * samplesPerMs) {
+      start = due;
+      this.drift = 0;
+    } else {
+      this.drift += (difference - this.drift) * trust;
+      if (Math.abs(this.drift) > toleratedMs * samplesPerMs) {
+        const change = Math.max(1, Math.round(length * mostStretch)) * Math.sign(this.drift);
+        stretched += change;
+        this.drift -= change;
+      }
+    }
+    this.end = start + stretched;
+    if (start > this.heard + furthestAheadMs * samplesPerMs && this.heard > 0) return;
+    this.pieces.push({ start, samples: stretch(samples, length, stretched) });
+  }
+
+  flush() {
+    this.pieces = [];
+    this.end = null;
+  }
+
+  close() {
+    this.flush();
+    this.onClose();
+  }
+
+  /** Adds what is heard from that position on; says whether there was anything. */
+  read(position: number, block: Float32Array): boolean {
+    const end = position + block.length / channels;
+    let found = false;
+    for (const { start, samples } of this.pieces) {
+      const from = Math.max(position, start);
+      const to = Math.min(end, start + samples.length / channels);
+      if (from >= to) continue;
+      found = true;
+      const source = (from - start) * channels;
+      const target = (from - position) * channels;
+      const count = (to - from) * channels;
+      for (let index = 0; index < count; index++) block[target + index] += samples[source + index];
+    }
+    return found;
+  }
+
+  /** Nothing before that position is read again. */
+  forget(position: number) {
+    this.heard = position;
+    const kept = this.pieces.findIndex(
+      ({ start, samples }) => start + samples.length / channels > position,
+    );
+    if (kept !== 0) this.pieces.splice(0, kept < 0 ? this.pieces.length : kept);
+  }
+}
+
+/** Always a copy: whoever writes may use the samples again. */
+function stretch(samples: Float32Array, length: number, stretched: number): Float32Array {
+  if (length === stretched) return samples.slice(0, length * channels);
+  const result = new Float32Array(stretched * channels);
+  for (let index = 0; index < stretched; index++) {
+    const exact = (index * (length - 1)) / Math.max(1, stretched - 1);
+    const before = Math.floor(exact);
+    const after = Math.min(before + 1, length - 1);
+    for (let channel = 0; channel < channels; channel++) {
+      const from = samples[before * channels + channel];
+      const to = samples[after * channels + channel];
+      result[index * channels + channel] = from + (to - from) * (exact - before);
+    }
+  }
+  return result;
+}
