@@ -13,7 +13,7 @@ export const makeFolder = () => mkdtempSync(join(root, 'folder-'));
 
 /**
  * Starts the worker's services anew, as a run of the studio would, with only those of the given
- * modules. `sent` collects the messages to the main process.
+ * modules. `sent` collects the messages to the main process, `receive` stands for one from there.
  */
 export async function startWorker(
   loadServices: () => Promise<object>[],
@@ -35,6 +35,7 @@ export async function startWorker(
 
   const folder = makeFolder();
   const sent: [channel: string, ...args: unknown[]][] = [];
+  const listeners: [channel: string, listener: (...args: unknown[]) => void][] = [];
   attachShell(
     {
       send: (...message) => sent.push(message),
@@ -42,7 +43,11 @@ export async function startWorker(
         throw new Error('The worker never waits');
       },
       invoke: () => Promise.reject(new Error('Nobody answers')),
-      on: () => () => undefined,
+      on: (channel, listener) => {
+        const entry: (typeof listeners)[number] = [channel, listener as never];
+        listeners.push(entry);
+        return () => listeners.splice(listeners.indexOf(entry), 1);
+      },
     },
     {
       windowId: 'worker',
@@ -66,5 +71,11 @@ export async function startWorker(
     },
   );
   await startServices();
-  return { sent, getService: <T extends Service>(name: string): T => getServiceInstance<T>(name) };
+  return {
+    sent,
+    receive(channel: string, ...args: unknown[]) {
+      for (const [name, listener] of [...listeners]) if (name === channel) listener(...args);
+    },
+    getService: <T extends Service>(name: string): T => getServiceInstance<T>(name),
+  };
 }

@@ -22,6 +22,8 @@ const defaultHosts = {
 export type HostName = keyof typeof defaultHosts;
 export type Hosts = Record<HostName, string>;
 
+export const hostNames = Object.keys(defaultHosts) as HostName[];
+
 /** A test run replaces the table as a whole: what its own lacks is an error, never a real host. */
 export function getHost(name: HostName): string {
   const { TARVO_HOSTS } = getEnvironment();

@@ -186,18 +186,19 @@ export class WindowsService extends StatefulService<WindowsState> {
       return windowId;
     }
     this.CREATE_ONE_OFF_WINDOW(windowId, { ...DEFAULT_WINDOW_OPTIONS, ...options });
-    const { title, size, position, resizable, maximizable } = options;
-    const { x, y, minWidth, minHeight, alwaysOnTop, skipTaskbar } = options;
     this.desktop.open({
       windowId,
       refusesClosing: options.persistWebContents ?? false,
       options: {
-        title: title ?? 'New Window',
+        title: 'New Window',
+        width: 400,
+        height: 400,
         backgroundColor: '#17242D',
         frame: false,
         show: true,
-        ...{ resizable, maximizable, x, y, minWidth, minHeight, alwaysOnTop, skipTaskbar },
-        ...{ width: 400, height: 400, ...size, ...position },
+        ...options,
+        ...options.size,
+        ...options.position,
       },
     });
     return windowId;
