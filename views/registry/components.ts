@@ -3,12 +3,18 @@ import Loader from 'views/pages/Loader';
 import PatchNotes from 'views/pages/PatchNotes';
 import TitleBar from 'views/root/TitleBar';
 import Blank from 'views/shared/Blank';
+import NameFolder from 'views/windows/names/NameFolder';
+import NameScene from 'views/windows/names/NameScene';
+import RenameSource from 'views/windows/names/RenameSource';
 
 /** Every view that a window, a page or a service names. */
 export const components = {
   Blank,
   Loader,
+  NameFolder,
+  NameScene,
   PatchNotes,
+  RenameSource,
   TitleBar,
 } satisfies Record<string, ComponentType<never>>;
 

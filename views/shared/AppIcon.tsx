@@ -1,7 +1,7 @@
 /** The program's icon: a quill's nib in the accent colour. */
-export function AppIcon() {
+export function AppIcon({ size = 16 }: { size?: number }) {
   return (
-    <svg width="16" height="16" viewBox="0 0 16 16" aria-hidden="true">
+    <svg width={size} height={size} viewBox="0 0 16 16" aria-hidden="true">
       <rect width="16" height="16" rx="4" fill="#80f5d2" />
       <path
         fill="#09161d"

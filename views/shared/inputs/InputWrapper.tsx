@@ -1,0 +1,57 @@
+import { type FormItemProps, Form as KitForm } from 'antd';
+import type { ReactNode } from 'react';
+import { type FormLayout, useFormContext } from './Form';
+
+export interface InputWrapperProps
+  extends Pick<
+    FormItemProps,
+    | 'className'
+    | 'style'
+    | 'label'
+    | 'extra'
+    | 'labelCol'
+    | 'wrapperCol'
+    | 'rules'
+    | 'name'
+    | 'tooltip'
+    | 'hidden'
+  > {
+  layout?: FormLayout;
+  /** Only the control: no label, note or message. */
+  nowrap?: boolean;
+  nolabel?: boolean;
+  children?: ReactNode;
+}
+
+/** Widths of label and control on a grid of 24 columns. */
+const columns = {
+  horizontal: { labelCol: { span: 8 }, wrapperCol: { span: 16 } },
+  vertical: { labelCol: { span: 24 }, wrapperCol: { span: 24 } },
+  inline: {},
+};
+
+/** A labelled row of a form, around an input or a group of controls. */
+export function InputWrapper({
+  layout,
+  nowrap,
+  nolabel,
+  label,
+  children,
+  ...row
+}: InputWrapperProps) {
+  const form = useFormContext();
+  if (nowrap) return children;
+  const given = Object.fromEntries(Object.entries(row).filter(([, value]) => value !== undefined));
+  return (
+    <KitForm.Item
+      colon={false}
+      {...columns[layout ?? form?.layout ?? 'inline']}
+      {...given}
+      data-role="input-wrapper"
+      // A blank keeps the column of the label.
+      label={nolabel ? undefined : (label ?? ' ')}
+    >
+      {children}
+    </KitForm.Item>
+  );
+}

@@ -1,0 +1,38 @@
+import { Input, type InputRef, type InputProps as KitInputProps } from 'antd';
+import type { Ref } from 'react';
+import { InputComponent } from './InputComponent';
+import { InputWrapper } from './InputWrapper';
+import { type TextInputProps, useTextInput } from './use-text-input';
+
+interface Props
+  extends TextInputProps<string>,
+    Pick<
+      KitInputProps,
+      | 'addonBefore'
+      | 'addonAfter'
+      | 'autoFocus'
+      | 'prefix'
+      | 'onFocus'
+      | 'onKeyDown'
+      | 'onMouseDown'
+    > {
+  /** Hides what is typed. */
+  isPassword?: boolean;
+  inputRef?: Ref<InputRef>;
+}
+
+/** One line of text. */
+export const TextInput = InputComponent((props: Props) => {
+  const { inputAttrs, wrapperAttrs } = useTextInput('text', props);
+  const { addonBefore, addonAfter, autoFocus, prefix, onFocus, onKeyDown, onMouseDown } = props;
+  const Field = props.isPassword ? Input.Password : Input;
+  return (
+    <InputWrapper {...wrapperAttrs}>
+      <Field
+        {...inputAttrs}
+        {...{ addonBefore, addonAfter, autoFocus, prefix, onFocus, onKeyDown, onMouseDown }}
+        ref={props.inputRef}
+      />
+    </InputWrapper>
+  );
+});
