@@ -97,7 +97,8 @@ export class AppService extends StatefulService<AppState> {
     const start = performance.now();
     this.SET_ONBOARDED(await new StartUp().run());
     getIpc().send('AppInitFinished');
-    this.metricsService.recordMetric('sceneCollectionLoadingTime', performance.now() - start);
+    const duration = Math.round(performance.now() - start);
+    this.metricsService.recordMetric('sceneCollectionLoadingTime', duration);
   }
 
   private async onShutdown() {

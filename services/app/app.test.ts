@@ -1,0 +1,84 @@
+import { readFile } from 'node:fs/promises';
+import { join } from 'node:path';
+import type { AppService } from 'services/app';
+import { makeFolder, startWorker } from 'services/core/worker.fixture';
+import type { PerformanceService } from 'services/performance';
+import type { SceneCollectionsService } from 'services/scene-collections';
+import { startOnlineServices } from 'test/online-services';
+import { sleep } from 'util/time';
+import { afterEach, expect, test, vi } from 'vitest';
+
+let services: Awaited<ReturnType<typeof startOnlineServices>>;
+
+/** A worker with every service of the studio. */
+async function startStudio(answers = {}) {
+  services = await startOnlineServices(answers);
+  const folder = makeFolder();
+  const worker = await startWorker(() => [vi.importActual('app-services')], {
+    env: { BUILD_MODE: 'test', TARVO_VERSION: '1.2.3', ...services.environment },
+    paths: { userData: folder },
+  });
+  const app = worker.getService<AppService>('AppService');
+  return { ...worker, app, folder, channels: () => worker.sent.map(([channel]) => channel) };
+}
+
+afterEach(async () => {
+  vi.restoreAllMocks();
+  await services.stop();
+});
+
+test('start and end wait for no server and for no failing service', async () => {
+  const errors = vi.spyOn(console, 'error').mockImplementation(() => {});
+  const warnings = vi.spyOn(console, 'warn').mockImplementation(() => {});
+  const studio = await startStudio({
+    'GET /configs/game_capture_list.json': 'never',
+    'POST /api/v5/tarvo/log': 'never',
+    'POST /tarvo/data/ping': 'never',
+  });
+  await studio.app.load();
+  expect(studio.channels()).toContain('AppInitFinished');
+  expect(studio.app.state).toMatchObject({ loading: false, onboarded: false });
+  expect(errors).not.toHaveBeenCalled();
+
+  const monitor = studio.getService<PerformanceService>('PerformanceService');
+  vi.spyOn(monitor, 'stop').mockImplementation(() => {
+    throw new Error('on purpose');
+  });
+  studio.receive('shutdown');
+  expect(studio.channels().at(-1)).toBe('acknowledgeShutdown');
+  await vi.waitFor(() => expect(studio.channels()).toContain('shutdownComplete'), 4000);
+  expect(errors.mock.calls).toEqual([['Ending the monitoring failed:', new Error('on purpose')]]);
+  expect(warnings).toHaveBeenCalledWith('The last statistics could not be sent in time');
+  expect(JSON.parse(await readFile(join(studio.folder, 'appState'), 'utf8'))).toEqual({
+    code: 'clean_exit',
+    version: '1.2.3',
+    detected: '',
+  });
+});
+
+test('the loading mode lasts until the last thing in it has ended', async () => {
+  const { app, getService } = await startStudio();
+  await app.load();
+  const collections = getService<SceneCollectionsService>('SceneCollectionsService');
+  const steps: unknown[] = [];
+  app.loadingChanged.subscribe(isLoading => steps.push(isLoading));
+  vi.spyOn(collections, 'disableAutoSave').mockImplementation(async () => {
+    steps.push('no auto-save');
+  });
+
+  const outer = app.runInLoadingMode(async () => {
+    steps.push('outer');
+    await sleep(20);
+    throw new Error('outer failed');
+  });
+  // It comes while the mode still begins, and must not end it.
+  const inner = app.runInLoadingMode(() => {
+    steps.push('inner');
+    return 5;
+  });
+  await expect(inner).resolves.toBe(5);
+  expect(app.state.loading).toBe(true);
+  await expect(outer).rejects.toThrow('outer failed');
+  expect(app.state.loading).toBe(false);
+  expect(steps).toEqual([true, 'no auto-save', 'outer', 'inner', false]);
+});

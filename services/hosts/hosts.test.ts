@@ -1,0 +1,50 @@
+import { startWorker } from 'services/core/worker.fixture';
+import type { HostsService, UrlService } from 'services/hosts';
+import { expect, test } from 'vitest';
+import { schemeOf } from './addresses';
+
+async function addressesWith(env: Record<string, string>) {
+  const worker = await startWorker(() => [import('services/hosts'), import('services/i18n')], {
+    env,
+  });
+  const hosts = worker.getService<HostsService>('HostsService');
+  const urls = worker.getService<UrlService>('UrlService');
+  return [urls.getQuillmarchApi('log'), hosts.io, hosts.overlays];
+}
+
+test('the environment chooses the servers', async () => {
+  const overlays = 'overlays.quillmarch.example';
+  expect(await addressesWith({})).toEqual([
+    'https://quillmarch.example/api/v5/tarvo/log',
+    'https://sockets.quillmarch.example',
+    overlays,
+  ]);
+  expect(await addressesWith({ QMD_USE_BETA: '1' })).toEqual([
+    'https://beta.quillmarch.example/api/v5/tarvo/log',
+    'https://beta.quillmarch.example',
+    overlays,
+  ]);
+  expect(await addressesWith({ QMD_USE_BETA: '1', TARVO_USE_LOCAL_HOST: '1' })).toEqual([
+    'http://quillmarch.localhost/api/v5/tarvo/log',
+    'http://io.quillmarch.localhost:4567',
+    overlays,
+  ]);
+});
+
+test("a test run's table never falls back to a real host", async () => {
+  const hosts = { quillmarch: '127.0.0.1:1', io: '127.0.0.1:2' };
+  await expect(addressesWith({ TARVO_HOSTS: JSON.stringify(hosts) })).rejects.toThrow(
+    'TARVO_HOSTS has no entry "overlays"',
+  );
+});
+
+test('only this machine is spoken to without encryption', () => {
+  const hosts = [
+    '127.0.0.1:80',
+    'localhost',
+    'a.localhost:1',
+    '127.0.0.1.evil.com',
+    'localhost.com',
+  ];
+  expect(hosts.map(schemeOf)).toEqual(['http://', 'http://', 'http://', 'https://', 'https://']);
+});

@@ -1,0 +1,37 @@
+import { startWorker } from 'services/core/worker.fixture';
+import { EAvailableFeatures, type IncrementalRolloutService } from 'services/incremental-rollout';
+import type { UserService } from 'services/user';
+import { startOnlineServices } from 'test/online-services';
+import { expect, test, vi } from 'vitest';
+
+test('a login adds the features of the account, a logout leaves those of the command line', async () => {
+  const online = await startOnlineServices({
+    'GET /api/v5/tarvo/available-features': { features: ['tarvo--theme-audit'] },
+  });
+  const worker = await startWorker(
+    () => [
+      import('services/incremental-rollout'),
+      import('services/user'),
+      import('services/hosts'),
+      import('services/i18n'),
+    ],
+    {
+      env: { BUILD_MODE: 'production', ...online.environment },
+      argv: ['--feature-enable-tarvo--guest-join', '--feature-enable-', '--other'],
+    },
+  );
+  const user = worker.getService<UserService>('UserService'); // starts the other one
+  vi.spyOn(user, 'isLoggedIn', 'get').mockReturnValue(true);
+  vi.spyOn(user, 'apiToken', 'get').mockReturnValue('api-1');
+  const rollout = worker.getService<IncrementalRolloutService>('IncrementalRolloutService');
+  expect(rollout.state.availableFeatures).toEqual(['tarvo--guest-join']);
+
+  user.userLogin.next({ apiToken: 'api-1', primaryPlatform: 'twitch' });
+  await rollout.featuresReady;
+  expect(online.requests[0].headers.authorization).toBe('Bearer api-1');
+  expect(rollout.views.featureIsEnabled(EAvailableFeatures.themeAudit)).toBe(true);
+  user.userLogout.next();
+  expect(rollout.views.featureIsEnabled(EAvailableFeatures.themeAudit)).toBe(false);
+  expect(rollout.views.featureIsEnabled(EAvailableFeatures.guestCamBeta)).toBe(true);
+  await online.stop();
+});
