@@ -16,6 +16,7 @@ export { IncrementalRolloutService } from 'services/incremental-rollout';
 export { KeyListenerService } from 'services/key-listener';
 export { MacPermissionsService } from 'services/mac-permissions';
 export { MagicLinkService } from 'services/magic-link';
+export { MessageBoxesService } from 'services/message-boxes';
 export { MetricsService } from 'services/metrics';
 export { NavigationService } from 'services/navigation';
 export { ObsUserPluginsService } from 'services/obs-user-plugins';

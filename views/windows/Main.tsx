@@ -2,6 +2,7 @@ import cx from 'classnames';
 import { useRealmObject } from 'views/hooks/use-realm-object';
 import { useStoreState } from 'views/hooks/use-store-state';
 import { NamedView } from 'views/registry/NamedView';
+import { MessageBoxes } from 'views/root/MessageBoxes';
 import { WindowEdges } from 'views/root/WindowEdges';
 import { Services } from 'views/services';
 import { ThemeRoot } from 'views/shared/ThemeRoot';
@@ -40,6 +41,7 @@ export default function Main() {
           <NamedView name="Loader" />
         </div>
       )}
+      {ready && <MessageBoxes />}
       <WindowEdges />
     </ThemeRoot>
   );
