@@ -9,7 +9,7 @@ import { LoadMeter } from './load';
 import { createOutputs } from './outputs';
 import type { Outputs, SoundSide } from './parts';
 import { PicturesSide } from './pictures';
-import { createSoundSide } from './silent-sound';
+import { createSoundSide } from './sound';
 import { listCameras } from './sources/cameras';
 import { createPictureReader } from './sources/picture-reader';
 

@@ -75,7 +75,7 @@ function doRows(kind: i32, first: i32, end: i32, scratch: usize): void {
   if (kind == 0) composeRows(changetype<ComposeJob>(JOB), first, end, scratch);
   else if (kind == 1) halveRows(changetype<HalveJob>(JOB), first, end);
   else if (kind == 2) unfoldRows(changetype<UnfoldJob>(JOB), first, end);
-  else if (kind == 3) premultiplyRows(changetype<PictureJob>(JOB), first, end);
+  else if (kind == 3) premultiplyRows(changetype<PremultiplyJob>(JOB), first, end);
 }
 
 // ---------------------------------------------------------------------------------------------
@@ -659,20 +659,26 @@ function interleave(a: v128, b: v128): v128 {
 }
 
 @unmanaged
-class PictureJob {
-  pixels: usize;
+class PremultiplyJob {
+  /** Straight RGBA without padding. */
+  source: usize;
+  width: i32;
+  target: usize;
   stride: i32;
 }
 
-/** Straight RGBA becomes premultiplied, in place. */
-function premultiplyRows(job: PictureJob, first: i32, end: i32): void {
+function premultiplyRows(job: PremultiplyJob, first: i32, end: i32): void {
   const colours = i32x4.splat(0x00ffffff);
-  const start = job.pixels + <usize>first * job.stride;
-  for (let at = start; at < job.pixels + <usize>end * job.stride; at += 16) {
-    const pixels = v128.load(at);
-    const product = i8x16.narrow_i16x8_u(
-      times255(low(pixels), alphas(low(pixels))), times255(high(pixels), alphas(high(pixels))));
-    v128.store(at, v128.bitselect(product, pixels, colours));
+  const length = <usize>job.width << 2;
+  for (let y = first; y < end; y++) {
+    const source = job.source + <usize>y * length;
+    const target = job.target + <usize>y * job.stride;
+    for (let x: usize = 0; x < length; x += 16) {
+      const pixels = v128.load(source + x);
+      const product = i8x16.narrow_i16x8_u(
+        times255(low(pixels), alphas(low(pixels))), times255(high(pixels), alphas(high(pixels))));
+      v128.store(target + x, v128.bitselect(product, pixels, colours));
+    }
   }
 }
 

@@ -175,8 +175,11 @@ export class Compositor {
     target.changed();
   }
 
-  premultiply(target: Bitmap) {
-    this.do(Kind.premultiply, target.width, target.height, [target.address, target.stride]);
+  /** Straight RGBA without padding, at that address, becomes the picture. */
+  premultiply(source: number, target: Bitmap) {
+    const { width, height, address, stride } = target;
+    this.do(Kind.premultiply, width, height, [source, width, address, stride]);
+    target.opaque = false;
     target.changed();
   }
 

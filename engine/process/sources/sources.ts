@@ -6,6 +6,7 @@ import type { EngineTime, SoundSide, Tell } from '../parts';
 import type { Use } from '../pictures/uses';
 import { ColourSource } from './colour-source';
 import type { ReadPicture } from './decode-picture';
+import { MediaSource } from './media-source';
 import { PictureFileSource } from './picture-file-source';
 import type { PictureSource, SourceTools } from './source';
 import { TextSource } from './text-source';
@@ -15,6 +16,7 @@ type SourceClass = new (tools: SourceTools, state: InputState) => PictureSource;
 /** Types that aren't listed have sound only. */
 const classes: Record<string, SourceClass> = {
   color_source: ColourSource,
+  ffmpeg_source: MediaSource,
   image_source: PictureFileSource,
   text_gdiplus: TextSource,
 };

@@ -1,0 +1,62 @@
+import type { MediaInput } from './media-input';
+import type { MediaInfo, VideoTrack } from './probe';
+
+export interface MovieOptions {
+  input: MediaInput;
+  info: MediaInfo;
+  loops: boolean;
+  /** 1 is the speed it was made for. */
+  speed: number;
+  /** Where to begin, in seconds of the file. */
+  from: number;
+  /** Null leaves interlaced pictures as they are. */
+  deinterlace: { doubleRate: boolean; bottomFirst: boolean } | null;
+}
+
+/** Raw pictures go to the command's descriptor 1, raw sound to 3. */
+export function movieCommand(options: MovieOptions): string[] {
+  const { input, info, loops, from } = options;
+  const { video } = info;
+  const place = from > 0 ? ['-ss', from.toFixed(3)] : [];
+  const decoder = video?.decoder ? ['-c:v', video.decoder] : [];
+  const command = ['-v', 'error', '-nostdin', '-threads', '4'];
+  command.push(...(loops ? ['-stream_loop', '-1'] : []), ...place, ...decoder, ...input.arguments);
+  if (video) {
+    command.push('-map', '0:v:0', '-vf', pictureFilters(video, options).join(','));
+    const format = video.hasAlpha ? 'rgba' : 'yuv420p';
+    command.push('-f', 'rawvideo', '-pix_fmt', format, 'pipe:1');
+  }
+  if (info.hasSound) {
+    command.push('-map', '0:a:0', '-af', soundFilters(options.speed).join(','));
+    command.push('-f', 'f32le', '-ac', '2', '-ar', '48000', 'pipe:3');
+  }
+  return command;
+}
+
+function pictureFilters(video: VideoTrack, { speed, deinterlace }: MovieOptions): string[] {
+  const filters: string[] = [];
+  if (deinterlace) {
+    const { doubleRate, bottomFirst } = deinterlace;
+    filters.push(`yadif=mode=${doubleRate ? 1 : 0}:parity=${bottomFirst ? 1 : 0}`);
+  }
+  if (speed !== 1) filters.push(`setpts=PTS/${speed}`);
+  // Even times, from the very beginning: the number of a picture says when it is due.
+  filters.push(`fps=${video.framesPerSecond}:start_time=0`);
+  if (!video.isPlain) {
+    const { width, height, hasAlpha, hasUnknownColours } = video;
+    const colours = [];
+    if (hasUnknownColours) colours.push(`in_color_matrix=${height >= 720 ? 'bt709' : 'smpte170m'}`);
+    if (!hasAlpha) colours.push('out_color_matrix=bt709', 'out_range=tv');
+    filters.push(['scale', [`w=${width}`, `h=${height}`, ...colours].join(':')].join('='));
+  }
+  return filters;
+}
+
+function soundFilters(speed: number): string[] {
+  // A track that begins later than the picture begins with silence.
+  const filters = ['aresample=48000:async=1:first_pts=0'];
+  for (let left = speed; left !== 1; left = left < 0.5 ? left / 0.5 : 1) {
+    filters.push(`atempo=${Math.max(0.5, left)}`);
+  }
+  return filters;
+}

@@ -1,0 +1,112 @@
+import { execFile } from 'node:child_process';
+import { promisify } from 'node:util';
+import type { MediaInput } from './media-input';
+
+export interface VideoTrack {
+  /** As it is to be seen: turned upright, with square pixels. */
+  width: number;
+  height: number;
+  framesPerSecond: number;
+  hasAlpha: boolean;
+  /** ffmpeg's own decoder would leave out the transparency. */
+  decoder: string | null;
+  /** Its pixels are what the compositor reads: nothing needs to be converted. */
+  isPlain: boolean;
+  /** Nothing says how its colours were coded. */
+  hasUnknownColours: boolean;
+}
+
+export interface MediaInfo {
+  video: VideoTrack | null;
+  hasSound: boolean;
+  /** Null when it isn't known, or never ends. */
+  seconds: number | null;
+}
+
+const AT_A_TIME = 4;
+const TIME_LIMIT_MS = 15_000;
+
+let running = 0;
+const waiting: (() => void)[] = [];
+
+/** Looks at a media file. Only a few at a time: a collection may hold hundreds. */
+export async function probeMedia(input: MediaInput): Promise<MediaInfo> {
+  if (running >= AT_A_TIME) await new Promise<void>(resolve => waiting.push(resolve));
+  else running++;
+  try {
+    const show = ['-show_streams', '-show_format', '-of', 'json'];
+    const { stdout } = await promisify(execFile)(
+      'ffprobe',
+      ['-v', 'error', ...show, ...input.arguments],
+      { timeout: TIME_LIMIT_MS, maxBuffer: 8 * 1024 * 1024 },
+    );
+    return readProbe(JSON.parse(stdout));
+  } catch (error) {
+    const { stderr } = error as { stderr?: string };
+    throw new Error(stderr?.trim().split('\n').at(-1) || (error as Error).message);
+  } finally {
+    const next = waiting.shift();
+    if (next) next();
+    else running--;
+  }
+}
+
+interface ProbedStream {
+  codec_type?: string;
+  codec_name?: string;
+  width?: number;
+  height?: number;
+  pix_fmt?: string;
+  color_range?: string;
+  color_space?: string;
+  sample_aspect_ratio?: string;
+  avg_frame_rate?: string;
+  r_frame_rate?: string;
+  disposition?: { attached_pic?: number };
+  tags?: Record<string, string>;
+  side_data_list?: { rotation?: number }[];
+}
+
+interface Probed {
+  streams?: ProbedStream[];
+  format?: { duration?: string };
+}
+
+const ratio = (text = ''): number => {
+  const [above, below = 1] = text.split(/[/:]/).map(Number);
+  return above > 0 && below > 0 ? above / below : 0;
+};
+
+export function readProbe({ streams = [], format }: Probed): MediaInfo {
+  const picture = streams.find(
+    stream => stream.codec_type === 'video' && !stream.disposition?.attached_pic,
+  );
+  return {
+    video: picture ? readVideo(picture) : null,
+    hasSound: streams.some(stream => stream.codec_type === 'audio'),
+    seconds: Number(format?.duration) || null,
+  };
+}
+
+function readVideo(stream: ProbedStream): VideoTrack | null {
+  const { width = 0, height = 0, pix_fmt = '', codec_name = '' } = stream;
+  if (!(width > 0 && height > 0)) return null;
+  const wide = Math.max(1, Math.round(width * (ratio(stream.sample_aspect_ratio) || 1)));
+  const turn = stream.side_data_list?.find(data => data.rotation !== undefined)?.rotation ?? 0;
+  const liesOnItsSide = Math.abs(turn) % 180 === 90;
+  const alphaMode = stream.tags?.alpha_mode ?? stream.tags?.ALPHA_MODE;
+  const rate = ratio(stream.avg_frame_rate) || ratio(stream.r_frame_rate) || 30;
+  return {
+    width: liesOnItsSide ? height : wide,
+    height: liesOnItsSide ? wide : height,
+    framesPerSecond: Math.max(1, Math.min(60, rate)),
+    hasAlpha: alphaMode === '1' || /^(yuva|rgba|bgra|argb|abgr|gbrap|ya8|ya16|pal8)/.test(pix_fmt),
+    decoder: alphaMode === '1' ? (codec_name === 'vp8' ? 'libvpx' : 'libvpx-vp9') : null,
+    isPlain:
+      pix_fmt === 'yuv420p' &&
+      stream.color_range !== 'pc' &&
+      stream.color_space === 'bt709' &&
+      wide === width,
+    hasUnknownColours: !stream.color_space || stream.color_space === 'unknown',
+  };
+}

@@ -1,0 +1,111 @@
+import { execFileSync } from 'node:child_process';
+import { mkdtempSync, readFileSync, rmSync } from 'node:fs';
+import { tmpdir } from 'node:os';
+import { join } from 'node:path';
+import { afterAll, beforeAll, expect, test, vi } from 'vitest';
+import { pixelAt, TestStudio } from '../pictures/test-studio';
+
+const folder = mkdtempSync(join(tmpdir(), 'media-'));
+const clip = join(folder, 'a: clip.mp4');
+const badge = join(folder, 'badge.webm');
+let studio: TestStudio;
+
+const make = (...command: string[]) =>
+  execFileSync('ffmpeg', ['-v', 'error', '-y', ...command], { stdio: 'inherit' });
+
+beforeAll(async () => {
+  const colour = (name: string) => `color=${name}:s=160x90:r=30:d=0.6`;
+  make(
+    ...['-f', 'lavfi', '-i', `${colour('red')}[a];${colour('blue')}[b];[a][b]concat`],
+    ...['-f', 'lavfi', '-i', 'sine=f=440:d=1.2'],
+    ...['-c:v', 'libx264', '-preset', 'ultrafast', '-pix_fmt', 'yuv420p', '-c:a', 'aac', clip],
+  );
+  make(
+    ...['-f', 'lavfi', '-i', 'color=lime@0.5:s=64x64:r=10:d=0.5,format=yuva420p'],
+    ...['-c:v', 'libvpx-vp9', '-auto-alt-ref', '0', badge],
+  );
+  studio = await TestStudio.open();
+});
+afterAll(async () => {
+  await studio.close();
+  rmSync(folder, { recursive: true });
+});
+
+const decoders = () => {
+  const children = readFileSync(`/proc/self/task/${process.pid}/children`, 'utf8').split(' ');
+  return children.filter(Boolean).length;
+};
+const main = (colour: number[]) => ['red', 'green', 'blue'][colour.indexOf(Math.max(...colour))];
+
+test('a shown file plays with its sound, ends, and starts again when it becomes active', async () => {
+  studio.input(1, 'ffmpeg_source', { local_file: clip });
+  await vi.waitFor(() =>
+    expect(studio.sizeOf(1)).toMatchObject({ width: 160, height: 90, sound: true }),
+  );
+  expect(decoders()).toBe(0);
+
+  studio.scene(10, [{ source: 1 }]);
+  studio.program(10);
+  const next = await studio.watch();
+  const seen = new Map<string, number>();
+  for (let last = ''; last !== 'black' || !seen.has('blue'); ) {
+    const picture = await next();
+    const colour = pixelAt(picture, 80, 45);
+    const name = Math.max(...colour) < 30 ? 'black' : main(colour);
+    if (name !== last) seen.set(name, picture.time);
+    last = name;
+  }
+  expect([...seen.keys()].filter(name => name !== 'black')).toEqual(['red', 'blue']);
+  const redMs = seen.get('blue')! - seen.get('red')!;
+  expect(redMs).toBeGreaterThan(500);
+  expect(redMs).toBeLessThan(800);
+  expect(studio.soundOf.get(1)!.samples / 48_000).toBeCloseTo(1.2, 0.5);
+  expect(studio.soundOf.get(1)!.peak).toBeGreaterThan(0.05);
+  expect(decoders()).toBe(0);
+
+  studio.program(null);
+  studio.program(10);
+  await vi.waitFor(async () => expect(main(pixelAt(await next(), 80, 45))).toBe('red'));
+  studio.program(null);
+  await vi.waitFor(() => expect(decoders()).toBe(0));
+});
+
+test('a loop that was hidden is taken up where it would be', async () => {
+  const settings = { local_file: clip, looping: true, restartWhenShown: false };
+  studio.input(2, 'ffmpeg_source', settings);
+  studio.scene(11, [{ source: 2 }]);
+  studio.program(11);
+  const next = await studio.watch();
+  await vi.waitFor(async () => expect(main(pixelAt(await next(), 80, 45))).toBe('red'));
+  const start = performance.now();
+  studio.program(null);
+  // One whole round of 1.2 s, and a moment within the blue half.
+  await new Promise(resolve => setTimeout(resolve, 2100 - (performance.now() - start)));
+  studio.program(11);
+  let colour: number[];
+  do colour = pixelAt(await next(), 80, 45);
+  while (Math.max(...colour) < 30);
+  expect(main(colour)).toBe('blue');
+  studio.program(null);
+});
+
+test('transparent films let through what is below them', async () => {
+  studio.input(3, 'ffmpeg_source', { local_file: badge, looping: true });
+  studio.input(4, 'color_source', { color: 0xff0000ff, width: 64, height: 64 });
+  studio.scene(12, [{ source: 4 }, { source: 3 }]);
+  studio.program(12);
+  const next = await studio.watch();
+  await vi.waitFor(async () => {
+    const [red, green] = pixelAt(await next(), 32, 32);
+    expect(Math.abs(red - 127)).toBeLessThan(6);
+    expect(Math.abs(green - 128)).toBeLessThan(6);
+  });
+  studio.program(null);
+});
+
+test('what is no film stays empty and says so once', async () => {
+  studio.input(5, 'ffmpeg_source', { local_file: join(folder, 'missing.mp4') });
+  const lines = () => studio.reports.filter(report => report.report === 'log');
+  await vi.waitFor(() => expect(lines()).toHaveLength(1));
+  expect(lines()[0]).toMatchObject({ message: expect.stringContaining('missing.mp4') });
+});

@@ -1,0 +1,190 @@
+import type { InputState, SourceAction } from 'engine/protocol';
+import { mediaInput } from '../media/media-input';
+import { Movie } from '../media/movie';
+import type { MovieOptions } from '../media/movie-command';
+import { type MediaInfo, probeMedia } from '../media/probe';
+import type { EngineTime, SoundSink } from '../parts';
+import type { Use } from '../pictures/uses';
+import { toNumber, toText } from './settings';
+import type { PictureSource, SourceTools } from './source';
+
+interface Playback {
+  input: ReturnType<typeof mediaInput>;
+  loops: boolean;
+  speed: number;
+  deinterlace: MovieOptions['deinterlace'];
+}
+
+/**
+ * A media file. It is decoded only while something shows it, or after `play`; one that doesn't start
+ * anew each time goes on in thought, and is taken up where it would be.
+ */
+export class MediaSource implements PictureSource {
+  private playback!: Playback;
+  private restartsWhenActive = true;
+  private clearsWhenEnded = true;
+  private info: MediaInfo | null = null;
+  private movie: Movie | null = null;
+  private sink: SoundSink | null = null;
+  private use: Use = 'hidden';
+  /** Plays although nothing shows it. */
+  private playsHidden = false;
+  private hasEnded = false;
+  /** Where it was, and when; null before its first start. */
+  private left: { position: number; time: EngineTime } | null = null;
+  private attempt = 0;
+
+  constructor(
+    private readonly tools: SourceTools,
+    state: InputState,
+  ) {
+    this.update(state);
+  }
+
+  update({ settings, deinterlaceMode, deinterlaceFieldOrder }: InputState) {
+    const before = this.playback;
+    this.playback = {
+      input: mediaInput(
+        settings.is_local_file === false
+          ? { address: toText(settings.input) }
+          : { file: toText(settings.local_file) },
+      ),
+      loops: settings.looping === true,
+      speed: toNumber(settings.speedPercent, 1, 200, 100) / 100,
+      deinterlace:
+        deinterlaceMode > 0
+          ? {
+              // Blend 2x, Linear 2x and Yadif 2x make a picture of each field.
+              doubleRate: [4, 6, 8].includes(deinterlaceMode),
+              bottomFirst: deinterlaceFieldOrder === 1,
+            }
+          : null,
+    };
+    this.restartsWhenActive = settings.restartWhenShown !== false;
+    this.clearsWhenEnded = settings.clearWhenEnded !== false;
+    if (before?.input?.name !== this.playback.input?.name) this.open();
+    else if (JSON.stringify(before) !== JSON.stringify(this.playback) && this.movie) {
+      this.leave();
+      this.takeUp();
+    }
+  }
+
+  setUse(use: Use) {
+    const before = this.use;
+    this.use = use;
+    if (use === 'hidden') {
+      if (!this.playsHidden) this.leave();
+    } else if (use === 'active' && before !== 'active' && this.restartsWhenActive) {
+      this.playFrom(0);
+    } else if (before === 'hidden' && !this.movie) {
+      if (this.restartsWhenActive) this.playFrom(0);
+      else this.takeUp();
+    }
+  }
+
+  act(action: SourceAction) {
+    const isRestart = action.action === 'hotkey' && action.hotkey === 'RESTART' && action.pressed;
+    if (action.action !== 'play' && !isRestart) return;
+    this.playsHidden = this.use === 'hidden';
+    this.playFrom(0);
+  }
+
+  picture(time: EngineTime) {
+    return this.movie?.picture(time) ?? null;
+  }
+
+  close() {
+    this.attempt++;
+    this.stop();
+    this.sink?.close();
+  }
+
+  private async open() {
+    const attempt = ++this.attempt;
+    const { input } = this.playback;
+    this.stop();
+    this.info = null;
+    this.left = null;
+    if (!input) {
+      this.tools.setSize(0, 0);
+      return;
+    }
+    try {
+      const info = await probeMedia(input);
+      if (attempt !== this.attempt) return;
+      this.info = info;
+      this.tools.setSize(info.video?.width ?? 0, info.video?.height ?? 0, info.hasSound);
+      if (this.use !== 'hidden' || this.playsHidden) this.playFrom(0);
+    } catch (error) {
+      if (attempt !== this.attempt) return;
+      this.tools.setSize(0, 0);
+      this.tools.warn(`${input.name} can't be played: ${(error as Error).message}`);
+    }
+  }
+
+  private playFrom(from: number) {
+    const { input, loops, speed, deinterlace } = this.playback;
+    const info = this.info && (deinterlace?.doubleRate ? atDoubleRate(this.info) : this.info);
+    this.stop();
+    this.hasEnded = false;
+    this.left = { position: from, time: performance.now() };
+    if (!info || !input) return;
+    if (info.hasSound) this.sink ??= this.tools.openSound();
+    const options = { input, info, loops, speed, from, deinterlace };
+    this.movie = new Movie(
+      this.tools.compositor,
+      options,
+      info.hasSound ? this.sink : null,
+      error => this.onEnd(error),
+    );
+  }
+
+  private onEnd(error: string | null) {
+    this.hasEnded = true;
+    this.playsHidden = false;
+    if (error) this.tools.warn(`${this.playback.input?.name} can't be played: ${error}`);
+    if (error || this.clearsWhenEnded || this.use === 'hidden') this.stop();
+  }
+
+  /** Remembers the place, so that it can be taken up later. */
+  private leave() {
+    if (this.movie && !this.hasEnded) {
+      this.left = { position: this.movie.position, time: performance.now() };
+    }
+    this.stop();
+  }
+
+  private takeUp() {
+    if (!this.left || !this.info) {
+      this.playFrom(0);
+      return;
+    }
+    const { speed, loops, input } = this.playback;
+    const { seconds } = this.info;
+    const passed = ((performance.now() - this.left.time) / 1000) * speed;
+    const position = input?.isLive ? 0 : this.left.position + passed;
+    if (seconds && loops) this.playFrom(position % seconds);
+    else if (this.hasEnded || (seconds && position >= seconds)) this.showEnd();
+    else this.playFrom(position);
+  }
+
+  /** Of a file that ended while nobody looked. */
+  private showEnd() {
+    this.hasEnded = true;
+    if (this.clearsWhenEnded || !this.info?.seconds) return;
+    const wasEnded = this.info.seconds - 0.1;
+    this.playFrom(Math.max(0, wasEnded));
+  }
+
+  private stop() {
+    this.movie?.close();
+    this.movie = null;
+  }
+}
+
+function atDoubleRate(info: MediaInfo): MediaInfo {
+  const { video } = info;
+  if (!video) return info;
+  const framesPerSecond = Math.min(60, video.framesPerSecond * 2);
+  return { ...info, video: { ...video, framesPerSecond } };
+}
