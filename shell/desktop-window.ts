@@ -35,7 +35,7 @@ export class DesktopWindow extends NativeWindow {
 
   constructor(
     private readonly server: XServer,
-    readonly id: number,
+    override readonly id: number,
     /** Pixels of the screen for one of a page. */
     private readonly scale: number,
   ) {

@@ -2,6 +2,7 @@ import { BrowserPipe } from 'util/browser-pipe';
 import { Desktop } from './desktop';
 import { Frames } from './frames';
 import { PageServer } from './page-server';
+import { SystemPrograms } from './system-programs';
 import type { Bounds, ScreenDisplay, Shell, ShellOptions, WindowOptions } from './types';
 import { BrowserWindow } from './window';
 
@@ -39,8 +40,10 @@ export async function createShell(options: ShellOptions): Promise<Shell> {
     ],
   });
   const frames = new Frames(browser, desktop);
+  const programs = new SystemPrograms(options.log);
   const release = () => {
     for (const window of [...windows]) window.destroy();
+    programs.close();
     server.close();
     desktop?.close();
   };
@@ -49,10 +52,24 @@ export async function createShell(options: ShellOptions): Promise<Shell> {
     throw new Error(how);
   });
   await Promise.race([frames.ready, failed]);
-  await browser.send('Storage.setCookies', { cookies: server.cookies });
+  await Promise.all([
+    browser.send('Storage.setCookies', { cookies: server.cookies }),
+    ...['clipboard-read', 'clipboard-write'].map(name =>
+      browser.send('Browser.setPermission', {
+        origin: server.origin,
+        permission: { name },
+        setting: 'granted',
+      }),
+    ),
+  ]);
 
   let lastId = 0;
   let quits = false;
+  const ask = async (kind: string, text: string, { frame }: BrowserWindow) => {
+    // Where nobody can answer, nothing is agreed to.
+    if (!desktop) return false;
+    return programs.showMessage(kind === 'alert' ? 'info' : 'question', text, frame.native.id);
+  };
   const displays = () => desktop?.displays ?? [imaginaryDisplay];
 
   return {
@@ -68,7 +85,7 @@ export async function createShell(options: ShellOptions): Promise<Shell> {
       const frame = await frames.open(
         () => (windows.find(({ channel }) => !channel.isBlocked) ?? windows[0]).frame.page,
       );
-      const window = new BrowserWindow(++lastId, frame, windowOptions, options);
+      const window = new BrowserWindow(++lastId, frame, windowOptions, options, ask);
       windows.push(window);
       window.onClosed(() => {
         windows.splice(windows.indexOf(window), 1);
@@ -81,7 +98,13 @@ export async function createShell(options: ShellOptions): Promise<Shell> {
     displays,
     onDisplaysChanged: listener => desktop?.onDisplaysChanged(listener) ?? (() => {}),
     cursorPosition: async () => desktop?.cursorPosition() ?? { x: 0, y: 0 },
-    openExternal() {},
+    openExternal: url => programs.openExternal(url),
+    showInFileManager: path => void programs.showInFileManager(path),
+
+    async chooseFiles(dialog, parent) {
+      const owner = windows.find(window => window === parent);
+      return desktop ? programs.chooseFiles(dialog, owner?.frame.native.id) : [];
+    },
 
     async quit() {
       quits = true;

@@ -10,6 +10,8 @@ export interface WindowLook {
 
 /** What the system does with a window of the browser. Bounds are those of the page. */
 export abstract class NativeWindow {
+  /** Known to the X server by it; missing without a display. */
+  readonly id?: number;
   state: WindowState;
   onChange = () => {};
   protected minimum = { width: 0, height: 0 };

@@ -165,7 +165,12 @@ export class PageServer {
       'cache-control': 'no-store',
       'content-security-policy': contentPolicy(html, this.origin),
     });
-    response.end(html.replace('<head>', head => head + element));
+    const { title } = window.options;
+    response.end(
+      html
+        .replace('<head>', head => head + element)
+        .replace(/(?<=<title>).*?(?=<\/title>)/, shipped => (title ? escapeText(title) : shipped)),
+    );
   }
 }
 
@@ -177,6 +182,10 @@ function contentPolicy(html: string, origin: string): string {
   ].map(([, code]) => `'sha256-${createHash('sha256').update(code).digest('base64')}'`);
   const scripts = [`${origin}/bundles/`, ...inline, ...(inline.length ? ["'unsafe-hashes'"] : [])];
   return `script-src ${scripts.join(' ')}; object-src 'none'; base-uri 'none'; frame-ancestors 'none'`;
+}
+
+function escapeText(text: string) {
+  return text.replaceAll('&', '&amp;').replaceAll('<', '&lt;');
 }
 
 function end(response: ServerResponse, status: number) {

@@ -100,6 +100,15 @@ export interface ShellOptions {
   log(level: 'info' | 'warn' | 'error', message: string): void;
 }
 
+export interface FileDialog {
+  kind: 'file' | 'files' | 'folder' | 'save';
+  title?: string;
+  /** A folder to start in, or a file in it. */
+  defaultPath?: string;
+  /** Extensions without a point; "*" is all files. */
+  filters?: { name: string; extensions: string[] }[];
+}
+
 export interface Shell {
   /** False under a run without a display: windows exist, but hiding and showing are only recorded. */
   readonly hasDisplay: boolean;
@@ -110,7 +119,12 @@ export interface Shell {
   displays(): readonly ScreenDisplay[];
   onDisplaysChanged(listener: () => void): () => void;
   cursorPosition(): Promise<{ x: number; y: number }>;
+  /** The desktop's own dialog. Empty when the user cancels, and in a run without a display. */
+  chooseFiles(dialog: FileDialog, parent?: ShellWindow): Promise<string[]>;
+  /** Opens an address of the web in the user's own browser or mail program; no others. */
   openExternal(url: string): void;
+  /** Opens a folder, or the folder of a file with the file selected. */
+  showInFileManager(path: string): void;
   /** Writes storage and cookies to disk, then ends the browser. */
   quit(): Promise<void>;
   /** The browser ended without being asked to. */

@@ -28,6 +28,8 @@ export class BrowserWindow implements ShellWindow {
     readonly frame: Frame,
     readonly options: WindowOptions,
     { handle, log }: ShellOptions,
+    /** For the page's own `alert` and `confirm`. */
+    ask: (kind: string, text: string, window: BrowserWindow) => Promise<boolean>,
   ) {
     const { page, native } = frame;
     this.channel = new PageChannel({ handle: (name, args) => handle(this, name, args), log });
@@ -39,10 +41,11 @@ export class BrowserWindow implements ShellWindow {
         this.leaves = false;
         page.evaluate(askBeforeClosing, true).catch(() => {});
       }),
-      page.on('Page.javascriptDialogOpening', ({ type }) => {
-        const isCloseRequest = type === 'beforeunload' && !this.leaves;
-        page.send('Page.handleJavaScriptDialog', { accept: !isCloseRequest }).catch(() => {});
-        if (isCloseRequest) this.close();
+      page.on('Page.javascriptDialogOpening', async ({ type, message }) => {
+        const accept =
+          type === 'beforeunload' ? this.leaves : await ask(type, message, this).catch(() => false);
+        page.send('Page.handleJavaScriptDialog', { accept }).catch(() => {});
+        if (type === 'beforeunload' && !accept) this.close();
       }),
       page.browser.on('Target.targetDestroyed', ({ targetId }) => {
         if (targetId === page.targetId) this.destroy();
@@ -64,9 +67,8 @@ export class BrowserWindow implements ShellWindow {
     native.setAlwaysOnTop(alwaysOnTop ?? false);
     native.setMinimumSize(minWidth ?? 0, minHeight ?? 0);
     native.setBounds(place);
-    if (backgroundColor) {
-      page.send('Emulation.setDefaultBackgroundColorOverride', { color: colorOf(backgroundColor) });
-    }
+    const color = backgroundColor ? colorOf(backgroundColor) : undefined;
+    page.send('Emulation.setDefaultBackgroundColorOverride', { color }).catch(() => {});
     if (show) native.show();
     await page.send('Page.navigate', { url: new URL(url, origin).href });
   }

@@ -2,7 +2,7 @@ import { mkdtemp, rm } from 'node:fs/promises';
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';
 import { createShell } from 'shell/index';
-import { buildParts } from 'shell/test-page/build';
+import { buildPages, buildProgram } from 'shell/test-page/build';
 import { WorkerProcess } from 'shell/worker-process';
 
 interface Medians {
@@ -17,7 +17,11 @@ const microseconds = (time: number) => `${Math.round(time)} µs`;
 /** A blocking call from a window through the main process and the worker, and back. */
 async function run() {
   const folder = await mkdtemp(join(tmpdir(), 'calls-'));
-  const { pagesFolder, worker } = await buildParts(join(import.meta.dirname, 'calls'), folder);
+  const sources = join(import.meta.dirname, 'calls');
+  const [pagesFolder, worker] = await Promise.all([
+    buildPages(sources, join(folder, 'pages')),
+    buildProgram(join(sources, 'worker.ts'), join(folder, 'worker')),
+  ]);
   const pending = new Map<string, (response: unknown) => void>();
   const log = (level: string, message: string) => console.error(level, message);
 

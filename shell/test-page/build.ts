@@ -7,29 +7,33 @@ const shared: InlineConfig = {
   resolve: { tsconfigPaths: true },
 };
 
-/** Builds the `index.html` of a folder, and its `worker.ts` for Node, as the program's own are built. */
-export async function buildParts(folder: string, output: string) {
-  await Promise.all([
-    build({
-      ...shared,
-      root: folder,
-      build: {
-        outDir: join(output, 'pages'),
-        assetsDir: 'bundles',
-        target: 'chrome130',
-        modulePreload: { polyfill: false },
-      },
-    }),
-    build({
-      ...shared,
-      root: folder,
-      build: {
-        outDir: join(output, 'worker'),
-        ssr: join(folder, 'worker.ts'),
-        target: 'node20',
-        rolldownOptions: { output: { format: 'esm', entryFileNames: 'worker.mjs' } },
-      },
-    }),
-  ]);
-  return { pagesFolder: join(output, 'pages'), worker: join(output, 'worker/worker.mjs') };
+/** Builds the `index.html` of a folder for the browser. Gives the folder for `createShell`. */
+export async function buildPages(folder: string, output: string): Promise<string> {
+  await build({
+    ...shared,
+    root: folder,
+    build: {
+      outDir: output,
+      assetsDir: 'bundles',
+      target: 'chrome130',
+      modulePreload: { polyfill: false },
+    },
+  });
+  return output;
+}
+
+/** Builds a module for Node. Gives the file to start. */
+export async function buildProgram(module: string, output: string): Promise<string> {
+  await build({
+    ...shared,
+    build: {
+      outDir: output,
+      ssr: module,
+      target: 'node20',
+      rolldownOptions: { output: { format: 'esm', entryFileNames: 'main.mjs' } },
+    },
+    // The file lies where Node finds no packages.
+    ssr: { noExternal: true },
+  });
+  return join(output, 'main.mjs');
 }

@@ -1,17 +1,11 @@
 import { connectPage } from 'shell/client/page';
 
-/** Does what the test's main process says, and reports. */
+/** Tests do the rest from outside, through what they find here. */
 const { ipc, record } = connectPage();
+ipc.send('started');
+const early = ipc.sendSync('early');
+const heard: unknown[] = [];
+ipc.on('news', (...args: unknown[]) => heard.push(args));
+Object.assign(globalThis, { ipc, record, early, heard });
 document.getElementById('name')!.textContent = location.search;
-
-ipc.on('call', (channel: string, ...args: unknown[]) => {
-  const start = performance.now();
-  let result: unknown;
-  try {
-    result = ipc.sendSync(channel, ...args);
-  } catch (error) {
-    result = String(error);
-  }
-  ipc.send('called', result, performance.now() - start);
-});
-ipc.send('started', record);
+ipc.send('ready');

@@ -1,0 +1,159 @@
+import { mkdir, mkdtemp, rm, writeFile } from 'node:fs/promises';
+import { type IncomingMessage, type OutgoingHttpHeaders, request } from 'node:http';
+import { tmpdir } from 'node:os';
+import { join } from 'node:path';
+import { text } from 'node:stream/consumers';
+import { afterAll, beforeAll, describe, expect, test } from 'vitest';
+import { PageChannel } from './page-channel';
+import { PageServer } from './page-server';
+
+let folder: string;
+let server: PageServer;
+let port: number;
+let channel: PageChannel;
+let cookie: string;
+
+const host = 'studio.localhost';
+const origin = 'http://studio.localhost';
+const otherOrigin = 'http://elsewhere.example';
+
+beforeAll(async () => {
+  folder = await mkdtemp(join(tmpdir(), 'pages-'));
+  await mkdir(join(folder, 'pages/bundles'), { recursive: true });
+  await mkdir(join(folder, 'videos/.scrub'), { recursive: true });
+  await Promise.all([
+    writeFile(join(folder, 'pages/index.html'), '<html><head><title>Old</title></head></html>'),
+    writeFile(join(folder, 'pages/bundles/main-1a2b.js'), 'start()'),
+    writeFile(join(folder, 'videos/my clip.mp4'), '0123456789'),
+    writeFile(join(folder, 'videos/.scrub/one.jpg'), 'picture'),
+    writeFile(join(folder, 'secret.txt'), 'nobody reads this'),
+  ]);
+  channel = new PageChannel({ handle: (_, args) => args, log: () => {} });
+  server = new PageServer({
+    pagesFolder: join(folder, 'pages'),
+    files: { videos: join(folder, 'videos') },
+    startRecord: url => ({ text: `</script>${url.search}` }),
+    windowAt: path =>
+      path === '/?windowId=main' ? { channel, options: { title: 'A & <b>' } } : undefined,
+    channels: () => [channel],
+    log: (_, message) => {
+      throw new Error(message);
+    },
+  });
+  port = Number(/127\.0\.0\.1:(\d+)/.exec(await server.listen())![1]);
+  const [{ name, value }] = server.cookies;
+  cookie = `${name}=${value}`;
+});
+
+afterAll(async () => {
+  server.close();
+  await rm(folder, { recursive: true });
+});
+
+/** As our own page would ask, but for the given headers. */
+function ask(path: string, headers: OutgoingHttpHeaders = {}, method = 'GET', body = '') {
+  return new Promise<IncomingMessage>((resolve, reject) => {
+    const sent = { host, cookie, 'sec-fetch-site': 'same-origin', ...headers };
+    const given = Object.entries(sent).filter(([, value]) => value !== undefined);
+    const call = request({ port, path, method, headers: Object.fromEntries(given) });
+    call.on('response', resolve);
+    call.on('upgrade', (response, socket) => {
+      socket.destroy();
+      resolve(response);
+    });
+    call.on('error', reject);
+    call.end(body);
+  });
+}
+
+describe('only our own pages are answered', () => {
+  const page = '/?windowId=main';
+  const upgrade = {
+    connection: 'Upgrade',
+    upgrade: 'websocket',
+    'sec-websocket-version': '13',
+    'sec-websocket-key': 'dGhlIHNhbXBsZSBub25jZQ==',
+    origin,
+  };
+
+  test.each([
+    ['our browser', {}, 200],
+    ['a window that the main process leads here', { 'sec-fetch-site': 'none' }, 200],
+    ['another user of the machine', { cookie: undefined }, 403],
+    ['one who guesses', { cookie: `run=${'0'.repeat(64)}` }, 403],
+    ['a host name that was made to lead here', { host: 'elsewhere.example' }, 403],
+    ['the bare address', { host: '127.0.0.1' }, 403],
+    ['a page from elsewhere', { origin: otherOrigin, 'sec-fetch-site': 'cross-site' }, 403],
+    ['a link or frame in a page from elsewhere', { 'sec-fetch-site': 'cross-site' }, 403],
+    ['a page of a sibling name', { 'sec-fetch-site': 'same-site' }, 403],
+  ])('page for %s', async (_, headers, status) => {
+    expect((await ask(page, headers)).statusCode).toBe(status);
+  });
+
+  test.each([
+    ['our page', {}, true, 101],
+    ['another user of the machine', { cookie: undefined }, true, 403],
+    ['a page from elsewhere', { origin: otherOrigin }, true, 403],
+    ['a program without an origin', { origin: undefined }, true, 403],
+    ['a host name that was made to lead here', { host: 'elsewhere.example' }, true, 403],
+    ['a page that does not know its key', {}, false, 403],
+  ])('messages for %s', async (_, headers, knowsKey, status) => {
+    const key = channel.startPage();
+    const answer = await ask(`/${knowsKey ? key : 'key'}`, { ...upgrade, ...headers });
+    expect(answer.statusCode).toBe(status);
+  });
+
+  test.each([
+    ['our page', {}, 200],
+    ['another user of the machine', { cookie: undefined }, 403],
+    ['a page from elsewhere', { origin: otherOrigin }, 403],
+    ['a program without an origin', { origin: undefined }, 403],
+  ])('blocking calls for %s', async (_, headers, status) => {
+    const sent = { host: `calls.${host}`, origin, 'sec-fetch-site': 'same-site', ...headers };
+    const message = JSON.stringify({ id: 1, channel: 'any', args: [7], blocking: true });
+    const answer = await ask(`/${channel.startPage()}`, sent, 'POST', message);
+    expect(answer.statusCode).toBe(status);
+    if (status === 200) expect(JSON.parse(await text(answer))).toEqual({ id: 1, value: [7] });
+  });
+});
+
+test('the page begins with its start record and lets only our scripts run', async () => {
+  const answer = await ask('/?windowId=main');
+  const html = await text(answer);
+  const [, start] =
+    /^<html><head><script type="application\/json" id="page-start">(.*?)<\/script>/.exec(html)!;
+  expect(JSON.parse(start).record).toEqual({ text: '</script>?windowId=main' });
+  expect(html).toContain('<title>A &amp; &lt;b></title>');
+  expect(answer.headers['content-security-policy']).toContain(`script-src ${origin}/bundles/;`);
+  expect((await ask('/?windowId=unknown')).statusCode).toBe(404);
+});
+
+test('files come from the allowed folders alone, in parts when asked', async () => {
+  const bundle = await ask('/bundles/main-1a2b.js');
+  expect(bundle.headers['cache-control']).toBe('public, max-age=31536000, immutable');
+  expect(bundle.headers['content-type']).toContain('text/javascript');
+
+  const part = await ask('/videos/my%20clip.mp4?time=5', { range: 'bytes=2-4' });
+  expect([part.statusCode, part.headers['content-range'], await text(part)]).toEqual([
+    206,
+    'bytes 2-4/10',
+    '234',
+  ]);
+  expect(await text(await ask('/videos/.scrub/one.jpg'))).toBe('picture');
+
+  for (const path of [
+    '/videos/../secret.txt',
+    '/videos/%2e%2e/secret.txt',
+    '/videos/..%2fsecret.txt',
+    '/videos/%2e%2e%2fsecret.txt',
+    '/..%2fsecret.txt',
+    `/videos/${encodeURIComponent(join(folder, 'secret.txt'))}`,
+    '/constructor/secret.txt',
+    '/videos/missing.mp4',
+    '/videos/',
+  ]) {
+    const answer = await ask(path);
+    expect([path, answer.statusCode! >= 400]).toEqual([path, true]);
+    expect(await text(answer)).not.toContain('nobody');
+  }
+});

@@ -1,0 +1,104 @@
+import { type ExecFileException, execFile, spawn } from 'node:child_process';
+import { stat } from 'node:fs/promises';
+import { dirname } from 'node:path';
+import { pathToFileURL } from 'node:url';
+import type { FileDialog, ShellOptions } from './types';
+
+/** No path holds it in practice, whereas "|" and line ends are fair names. */
+const separator = '\x1e';
+
+const fileDialogs: Record<FileDialog['kind'], string[]> = {
+  file: [],
+  files: ['--multiple', `--separator=${separator}`],
+  folder: ['--directory'],
+  save: ['--save', '--confirm-overwrite'],
+};
+
+const fileManager = 'org.freedesktop.FileManager1';
+
+/** What the desktop's own programs do for us. They get lists of arguments, never a line for a shell. */
+export class SystemPrograms {
+  private readonly dialogs = new AbortController();
+
+  constructor(private readonly log: ShellOptions['log']) {}
+
+  /** Dialogs end with the program that asks. */
+  close() {
+    this.dialogs.abort();
+  }
+
+  /** Empty when the user cancels. */
+  async chooseFiles(dialog: FileDialog, parent?: number): Promise<string[]> {
+    const { kind, title, defaultPath, filters = [] } = dialog;
+    const args = ['--file-selection', ...fileDialogs[kind]];
+    if (title) args.push(`--title=${title}`);
+    if (defaultPath) {
+      // Without the last stroke a folder would be taken for a file in the folder above.
+      args.push(`--filename=${defaultPath}${(await isFolder(defaultPath)) ? '/' : ''}`);
+    }
+    for (const { name, extensions } of filters) {
+      const patterns = extensions.flatMap(extension =>
+        extension === '*' ? ['*'] : [`*.${extension}`, `*.${extension.toUpperCase()}`],
+      );
+      args.push(`--file-filter=${name.replaceAll('|', ' ')} | ${patterns.join(' ')}`);
+    }
+    const output = await this.showDialog(args, parent);
+    return output ? output.replace(/\n$/, '').split(separator) : [];
+  }
+
+  /** False when the user cancels. */
+  async showMessage(kind: 'info' | 'question', text: string, parent?: number): Promise<boolean> {
+    const args = [`--${kind}`, '--no-markup', '--width=400', `--text=${text}`];
+    return (await this.showDialog(args, parent)) !== null;
+  }
+
+  /** Opens an address in the user's own browser or mail program. */
+  openExternal(address: string) {
+    const url = URL.canParse(address) ? new URL(address) : null;
+    if (url && ['http:', 'https:', 'mailto:'].includes(url.protocol)) this.open(url.href);
+    else this.log('warn', `Not opened, since it is no address of the web: ${address}`);
+  }
+
+  /** Opens a folder, or the folder of a file with the file selected. */
+  async showInFileManager(path: string) {
+    if (await isFolder(path)) return this.open(path);
+    // The list that the program takes is separated by commas.
+    const file = pathToFileURL(path).href.replaceAll(',', '%2C');
+    const args = [
+      ...['--session', '--print-reply', `--dest=${fileManager}`, '/org/freedesktop/FileManager1'],
+      ...[`${fileManager}.ShowItems`, `array:string:${file}`, 'string:'],
+    ];
+    execFile('dbus-send', args, error => {
+      // Not every file manager can select.
+      if (error) this.open(dirname(path));
+    });
+  }
+
+  private showDialog(args: string[], parent?: number): Promise<string | null> {
+    const { signal } = this.dialogs;
+    const belongsTo = parent === undefined ? [] : ['--modal', `--attach=${parent}`];
+    return new Promise(resolve => {
+      const finish = (error: ExecFileException | null, output: string) => {
+        const isCancelled = error?.code === 1 || signal.aborted;
+        if (error && !isCancelled) this.log('error', `A dialog failed: ${error.message}`);
+        resolve(error ? null : output);
+      };
+      execFile('zenity', [...args, ...belongsTo], { signal }, finish);
+    });
+  }
+
+  /** The program that opens it outlives ours. */
+  private open(target: string) {
+    const program = spawn('xdg-open', [target], { detached: true, stdio: 'ignore' });
+    program.on('error', error => this.log('error', `${target} was not opened: ${error.message}`));
+    program.unref();
+  }
+}
+
+async function isFolder(path: string): Promise<boolean> {
+  try {
+    return (await stat(path)).isDirectory();
+  } catch {
+    return false;
+  }
+}
