@@ -97,7 +97,7 @@ export class Scene {
     this.sceneInput.release();
   }
 
-  /** The rest is the items' and the scene input's own business. */
+  // What follows is for the scene's items and its input.
 
   changed() {
     journal.touch(this.sceneInput);

@@ -25,6 +25,13 @@ const audioBitrates = plainChoices([64, 96, 128, 160, 192, 224, 256, 320]);
 const tracks = plainChoices([1, 2, 3, 4, 5, 6]);
 const bitrateBounds: [number, number] = [50, 1_000_000];
 
+/** Asked at every read of the form, found once. */
+let foundFolder: string | undefined;
+const videosFolder = () => {
+  foundFolder ??= findVideosFolder();
+  return foundFolder;
+};
+
 function outputSize() {
   const { outputWidth, outputHeight } = horizontalContext().video;
   return `${outputWidth}x${outputHeight}`;
@@ -99,7 +106,7 @@ export const simpleOutput = new Form(profile, [
   {
     name: 'Recording',
     rows: [
-      pathRow('FilePath', 'Recording Path', findVideosFolder, recording),
+      pathRow('FilePath', 'Recording Path', videosFolder, recording),
       shared.withoutSpaces,
       listRow(
         'RecQuality',
@@ -197,7 +204,7 @@ export const advancedOutput = new Form(profile, [
     name: 'Recording',
     rows: [
       listRow('RecType', 'Type', 'File', [['Standard', 'File']], recording),
-      pathRow('RecFilePath', 'Recording Path', findVideosFolder, recording),
+      pathRow('RecFilePath', 'Recording Path', videosFolder, recording),
       shared.withoutSpaces,
       shared.format,
       {
