@@ -1,0 +1,131 @@
+import { Inject, ViewHandler } from 'services/core';
+import type { SceneCollectionsService } from 'services/scene-collections';
+import type { ScenesService } from 'services/scenes';
+import type { CanvasDisplay } from 'services/video/canvas-display';
+import type { DualOutputState } from './index';
+
+/** From each node of the main canvas to its partner on the vertical one. */
+export type SceneNodeMap = Record<string, string>;
+
+/**
+ * Which canvases are in use and which nodes belong together on them. Where no scene is named, the
+ * active one is meant.
+ */
+export class DualOutputViews extends ViewHandler<DualOutputState> {
+  @Inject() private scenesService!: ScenesService;
+  @Inject() private sceneCollectionsService!: SceneCollectionsService;
+
+  get isLoading() {
+    return this.state.isLoading;
+  }
+
+  get dualOutputMode() {
+    return this.state.dualOutputMode;
+  }
+
+  get videoSettings() {
+    return this.state.videoSettings;
+  }
+
+  get recording() {
+    return this.state.recording;
+  }
+
+  /** The canvases that the editor shows. */
+  get activeDisplays() {
+    return this.state.videoSettings.activeDisplays;
+  }
+
+  get activeSceneId(): string {
+    return this.scenesService.views.activeSceneId;
+  }
+
+  get activeCollection() {
+    return this.sceneCollectionsService.activeCollection;
+  }
+
+  get sceneNodeMaps(): Record<string, SceneNodeMap> {
+    return this.activeCollection?.sceneNodeMaps ?? {};
+  }
+
+  get activeSceneNodeMap(): SceneNodeMap | undefined {
+    return this.sceneNodeMaps[this.activeSceneId];
+  }
+
+  get hasVerticalNodes(): boolean {
+    return this.activeSceneNodeMap !== undefined;
+  }
+
+  get isDualOutputCollection(): boolean {
+    return Object.keys(this.sceneNodeMaps).length > 0;
+  }
+
+  get hasSceneNodeMaps(): boolean {
+    return this.dualOutputMode || this.isDualOutputCollection;
+  }
+
+  hasNodeMap(sceneId?: string): boolean {
+    return Object.keys(this.getNodeMap(sceneId) ?? {}).length > 0;
+  }
+
+  get horizontalNodeIds(): string[] | undefined {
+    return this.activeSceneNodeMap && Object.keys(this.activeSceneNodeMap);
+  }
+
+  get verticalNodeIds(): string[] | undefined {
+    return this.getVerticalNodeIds(this.activeSceneId);
+  }
+
+  getVerticalNodeIds(sceneId: string): string[] | undefined {
+    const nodeMap = this.getNodeMap(sceneId);
+    return nodeMap && Object.values(nodeMap);
+  }
+
+  getVerticalNodeId(horizontalNodeId: string, sceneId?: string): string | undefined {
+    return this.getNodeMap(sceneId)?.[horizontalNodeId];
+  }
+
+  getHorizontalNodeId(verticalNodeId: string, sceneId?: string): string | undefined {
+    const pairs = Object.entries(this.getNodeMap(sceneId) ?? {});
+    return pairs.find(([, vertical]) => vertical === verticalNodeId)?.[0];
+  }
+
+  /** The partner of a node of either canvas. */
+  getDualOutputNodeId(nodeId: string, sceneId?: string): string | undefined {
+    return this.getHorizontalNodeId(nodeId, sceneId) ?? this.getVerticalNodeId(nodeId, sceneId);
+  }
+
+  getNodeDisplay(nodeId: string, sceneId?: string): CanvasDisplay {
+    return this.getHorizontalNodeId(nodeId, sceneId) === undefined ? 'horizontal' : 'vertical';
+  }
+
+  getIsHorizontalVisible(nodeId: string, sceneId = this.activeSceneId): boolean {
+    if (!this.hasVerticalNodes) return false;
+    return this.scenesService.views.getNodeVisibility(nodeId, sceneId);
+  }
+
+  getIsVerticalVisible(nodeId: string, sceneId = this.activeSceneId): boolean {
+    if (!this.hasVerticalNodes) return false;
+    // With the vertical canvas alone, the lists hold its own nodes.
+    const verticalId = this.onlyVerticalDisplayActive
+      ? nodeId
+      : this.getVerticalNodeId(nodeId, sceneId);
+    return Boolean(verticalId && this.scenesService.views.getNodeVisibility(verticalId, sceneId));
+  }
+
+  get showHorizontalDisplay(): boolean {
+    return !this.dualOutputMode || (this.activeDisplays.horizontal && !this.isLoading);
+  }
+
+  get showVerticalDisplay(): boolean {
+    return this.dualOutputMode && this.activeDisplays.vertical && !this.isLoading;
+  }
+
+  get onlyVerticalDisplayActive(): boolean {
+    return this.activeDisplays.vertical && !this.activeDisplays.horizontal;
+  }
+
+  private getNodeMap(sceneId = this.activeSceneId): SceneNodeMap | undefined {
+    return this.sceneNodeMaps[sceneId];
+  }
+}

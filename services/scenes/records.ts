@@ -1,0 +1,116 @@
+import type { VideoContextReference } from 'obs-api';
+import type { CanvasDisplay } from 'services/video/canvas-display';
+import type { Point } from 'util/item-geometry';
+import type { Crop } from 'util/scalable-rectangle';
+
+export interface ScenesState {
+  /** Empty before any scene was made active. */
+  activeSceneId: string;
+  displayOrder: string[];
+  /** In the order in which they were added. */
+  scenes: Record<string, SceneState>;
+}
+
+export interface SceneState {
+  /** Also the id of the source that the scene is. */
+  id: string;
+  name: string;
+  /**
+   * Top first; what is in a folder follows it directly. Each change of the order, or of a node's folder,
+   * replaces the list: the index of `node-tree.ts` relies on that.
+   */
+  nodes: readonly SceneNodeState[];
+}
+
+export type SceneNodeState = SceneItemState | SceneFolderState;
+
+interface NodeState {
+  id: string;
+  sceneId: string;
+  /** The folder that holds the node; empty outside of any. */
+  parentId: string;
+  display: CanvasDisplay;
+}
+
+/** A source placed in a scene. */
+export interface SceneItemState extends NodeState {
+  sceneNodeType: 'item';
+  /** The same as `id`. */
+  sceneItemId: string;
+  sourceId: string;
+  /** Finds the engine's item in the engine's scene, in this run. */
+  obsSceneItemId: number;
+  transform: ItemTransform;
+  visible: boolean;
+  /** Out of reach of the mouse. */
+  locked: boolean;
+  streamVisible: boolean;
+  recordingVisible: boolean;
+  scaleFilter: number;
+  blendingMode: number;
+  blendingMethod: number;
+  /** The canvas that the engine draws the item on. */
+  output?: VideoContextReference;
+}
+
+/** Folders exist in the studio only: the engine sees their items. */
+export interface SceneFolderState extends NodeState {
+  sceneNodeType: 'folder';
+  name: string;
+}
+
+/** Its parts are replaced, never changed: who has read one can keep it. */
+export interface ItemTransform {
+  position: Readonly<Point>;
+  /** A negative factor mirrors. */
+  scale: Readonly<Point>;
+  crop: Readonly<Crop>;
+  /** Degrees, from 0 to under 360. */
+  rotation: number;
+}
+
+export type TransformPatch = { [Part in keyof ItemTransform]?: Partial<ItemTransform[Part]> };
+
+export const originalTransform: ItemTransform = {
+  position: { x: 0, y: 0 },
+  scale: { x: 1, y: 1 },
+  crop: { top: 0, right: 0, bottom: 0, left: 0 },
+  rotation: 0,
+};
+
+export const isItem = <T extends { sceneNodeType: string }>(
+  node: T,
+): node is Extract<T, { sceneNodeType: 'item' }> => node.sceneNodeType === 'item';
+
+export const isFolder = <T extends { sceneNodeType: string }>(
+  node: T,
+): node is Extract<T, { sceneNodeType: 'folder' }> => node.sceneNodeType === 'folder';
+
+/** An item as a scene collection keeps it. What is missing takes the engine's defaults. */
+export interface StoredItem {
+  sceneNodeType: 'item';
+  id: string;
+  sourceId: string;
+  x?: number;
+  y?: number;
+  scaleX?: number;
+  scaleY?: number;
+  crop?: Crop;
+  rotation?: number;
+  visible?: boolean;
+  locked?: boolean;
+  streamVisible?: boolean;
+  recordingVisible?: boolean;
+  scaleFilter?: number;
+  blendingMode?: number;
+  blendingMethod?: number;
+  display?: CanvasDisplay;
+}
+
+export interface StoredFolder {
+  sceneNodeType: 'folder';
+  id: string;
+  name: string;
+  display?: CanvasDisplay;
+  childrenIds: string[];
+}

@@ -1,0 +1,51 @@
+import { Inject, ServiceHelper } from 'services/core';
+import { helperResourceId } from 'services/core/service-helper';
+import type { SelectionService } from './index';
+import { resolveIds, Selection, type SelectionItems, type SelectionState } from './selection';
+
+/** What the user has selected in the active scene. Every window can ask and change it. */
+@ServiceHelper('SelectionService')
+export class GlobalSelection extends Selection {
+  @Inject() private selectionService!: SelectionService;
+
+  private frozen: { sceneId: string; state: SelectionState } | null = null;
+
+  constructor() {
+    super('');
+  }
+
+  override get sceneId(): string {
+    return this.frozen?.sceneId ?? this.scenesService.views.activeSceneId;
+  }
+
+  override get state(): SelectionState {
+    return this.frozen?.state ?? this.selectionService.state;
+  }
+
+  override get _resourceId(): string {
+    return this.frozen ? super._resourceId : helperResourceId('GlobalSelection', []);
+  }
+
+  override set _resourceId(_: string) {}
+
+  /** Keeps the scene and what is selected now. */
+  override freeze() {
+    this.frozen = { sceneId: this.sceneId, state: structuredClone(this.state) };
+    super.freeze();
+  }
+
+  /** From a window, the state changes later; with `sync` the call waits for it. */
+  override select(items?: SelectionItems, sync = false): this {
+    this.requireUnfrozen();
+    const ids = resolveIds(items);
+    if (sync) this.selectionService.select(ids);
+    else this.selectionService.actions.select(ids);
+    return this;
+  }
+
+  /** For when the vertical canvas is hidden: its items can't be seen any more. */
+  filterDualOutputNodes() {
+    const hidden = this.getItems('vertical');
+    if (hidden.length > 0) this.deselect(hidden);
+  }
+}

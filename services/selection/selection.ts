@@ -1,0 +1,442 @@
+import { Inject, ServiceHelper } from 'services/core';
+import { helperResourceId } from 'services/core/service-helper';
+import type { Scene, SceneItem, SceneItemFolder, SceneNode, ScenesService } from 'services/scenes';
+import { isFolder, isItem, type TransformPatch } from 'services/scenes/records';
+import type { ItemSettingsPatch } from 'services/scenes/scene-item';
+import type { Source } from 'services/sources';
+import type { CanvasDisplay } from 'services/video/canvas-display';
+import { getDefined } from 'util/defined';
+import type { Point } from 'util/item-geometry';
+import { Rect } from 'util/rect';
+import { AnchorPoint, AnchorPositions, CenteringAxis } from 'util/scalable-rectangle';
+
+export interface SelectionState {
+  /** A folder is followed by all that is in it. What was asked for besides its folder is named twice. */
+  selectedIds: string[];
+  /** Null after nothing was selected. */
+  lastSelectedId: string | null;
+}
+
+/** Ids or nodes, one or many. */
+export type SelectionItems = string | { id: string } | readonly (string | { id: string })[];
+
+export function resolveIds(items: SelectionItems = []): string[] {
+  const list = Array.isArray(items) ? items : [items];
+  return list.map(item => (typeof item === 'string' ? item : item.id));
+}
+
+const center = AnchorPositions[AnchorPoint.Center];
+
+/** Some nodes of one scene, to ask about them and to change them together. */
+@ServiceHelper('SelectionService')
+export class Selection {
+  @Inject() protected scenesService!: ScenesService;
+
+  protected isFrozen = false;
+  private ownState: SelectionState = { selectedIds: [], lastSelectedId: '' };
+
+  constructor(
+    private ownSceneId: string,
+    items?: SelectionItems,
+  ) {
+    if (items) this.select(items);
+  }
+
+  get sceneId(): string {
+    return this.ownSceneId;
+  }
+
+  get state(): SelectionState {
+    return this.ownState;
+  }
+
+  /** Another window finds the same nodes by it, whatever was selected at first. */
+  get _resourceId(): string {
+    return helperResourceId('Selection', [this.sceneId, this.getIds()]);
+  }
+
+  set _resourceId(_: string) {}
+
+  isDestroyed(): boolean {
+    return false;
+  }
+
+  getScene(): Scene | null {
+    return this.scenesService.views.getScene(this.sceneId);
+  }
+
+  getModel() {
+    return { sceneId: this.sceneId, ...this.state };
+  }
+
+  /** From now on it can't be changed: commands undo by it. */
+  freeze() {
+    this.isFrozen = true;
+  }
+
+  /** Not frozen. */
+  clone(): Selection {
+    return new Selection(this.sceneId, this.getIds());
+  }
+
+  /** These and, for folders, all that is in them. */
+  select(items?: SelectionItems): this {
+    this.requireUnfrozen();
+    const scene = this.getScene();
+    const selectedIds = [...new Set(resolveIds(items))].flatMap(id => {
+      const node = scene?.getNode(id);
+      if (!node) return [];
+      return isFolder(node) ? [id, ...node.getNestedNodesIds()] : [id];
+    });
+    const last = this.ownState.lastSelectedId;
+    this.ownState = {
+      selectedIds,
+      lastSelectedId: last && selectedIds.includes(last) ? last : (selectedIds.at(-1) ?? null),
+    };
+    return this;
+  }
+
+  add(items: SelectionItems): this {
+    return this.select([...this.getIds(), ...resolveIds(items)]);
+  }
+
+  /** The folders around these are left out too: they would bring them back. */
+  deselect(items: SelectionItems): this {
+    const scene = this.getScene();
+    const left = new Set(resolveIds(items).flatMap(id => scene?.getNode(id)?.getPath() ?? id));
+    return this.select(this.getIds().filter(id => !left.has(id)));
+  }
+
+  reset(): this {
+    return this.select();
+  }
+
+  invert(): this {
+    return this.select(this.getInvertedIds());
+  }
+
+  selectAll(): this {
+    return this.select(this.getScene()?.getNodesIds());
+  }
+
+  getIds(): string[] {
+    return this.state.selectedIds;
+  }
+
+  getSize(): number {
+    return this.getIds().length;
+  }
+
+  getLastSelectedId(): string | null {
+    return this.state.lastSelectedId;
+  }
+
+  getLastSelected(): SceneNode | null {
+    return this.getScene()?.getNode(this.getLastSelectedId() ?? '') ?? null;
+  }
+
+  isSelected(node: string | { id: string }): boolean {
+    return this.getIds().includes(typeof node === 'string' ? node : node.id);
+  }
+
+  /** In the scene's order, each once, as all lists that follow. */
+  getNodes(): SceneNode[] {
+    const ids = new Set(this.getIds());
+    const scene = this.getScene();
+    if (ids.size === 0 || !scene) return [];
+    return scene.nodes.filter(({ id }) => ids.has(id)).map(({ id }) => scene.getNode(id)!);
+  }
+
+  getItems(display?: CanvasDisplay): SceneItem[] {
+    const items = this.getNodes().filter(isItem);
+    return display ? items.filter(item => item.display === display) : items;
+  }
+
+  getFolders(): SceneItemFolder[] {
+    return this.getNodes().filter(isFolder);
+  }
+
+  /** Those that the mouse can reach. */
+  getVisualItems(display?: CanvasDisplay): SceneItem[] {
+    return this.getItems(display).filter(item => item.isVisualSource);
+  }
+
+  /** Those whose folder isn't selected: the rest comes along with them. */
+  getRootNodes(): SceneNode[] {
+    const ids = new Set(this.getIds());
+    return this.getNodes().filter(node => !ids.has(node.parentId));
+  }
+
+  getInvertedIds(): string[] {
+    const ids = new Set(this.getIds());
+    return (
+      this.getScene()
+        ?.getNodesIds()
+        .filter(id => !ids.has(id)) ?? []
+    );
+  }
+
+  getInverted(): SceneNode[] {
+    return new Selection(this.sceneId, this.getInvertedIds()).getNodes();
+  }
+
+  getSources(): Source[] {
+    const sources = this.getItems().map(item => item.getSource());
+    return [...new Map(sources.map(source => [source.sourceId, source])).values()];
+  }
+
+  /** The area that the visual items cover. */
+  getBoundingRect(display?: CanvasDisplay): Rect | null {
+    const areas = this.getVisualItems(display).map(item => item.getBoundingRect());
+    if (areas.length === 0) return null;
+    const x = Math.min(...areas.map(area => area.x));
+    const y = Math.min(...areas.map(area => area.y));
+    const right = Math.max(...areas.map(area => area.x + area.width));
+    const bottom = Math.max(...areas.map(area => area.y + area.height));
+    return new Rect({ x, y, width: right - x, height: bottom - y });
+  }
+
+  /** The innermost folder that holds all of several nodes. */
+  getClosestParent(): SceneItemFolder | null {
+    const paths = this.getRootNodes().map(node => node.getPath());
+    const depth = Math.min(...paths.map(path => path.length));
+    for (let level = 0; level < depth; level++) {
+      if (paths.every(path => path[level] === paths[0][level])) continue;
+      return this.getScene()?.getFolder(paths[0][level - 1] ?? '') ?? null;
+    }
+    return null;
+  }
+
+  canGroupIntoFolder(): boolean {
+    const [first, ...others] = this.getRootNodes();
+    return others.length > 0 && others.every(({ parentId }) => parentId === first.parentId);
+  }
+
+  isSceneItem(): boolean {
+    return this.getSize() === 1 && this.getItems().length === 1;
+  }
+
+  isSceneFolder(): boolean {
+    const roots = this.getRootNodes();
+    return roots.length === 1 && isFolder(roots[0]);
+  }
+
+  isVisible(): boolean {
+    return this.getItems().some(({ visible }) => visible);
+  }
+
+  isLocked(): boolean {
+    return this.getItems().every(({ locked }) => locked);
+  }
+
+  isAnyLocked(): boolean {
+    return this.getItems().some(({ locked }) => locked);
+  }
+
+  isStreamVisible(): boolean {
+    return this.getItems().every(({ streamVisible }) => streamVisible);
+  }
+
+  isRecordingVisible(): boolean {
+    return this.getItems().every(({ recordingVisible }) => recordingVisible);
+  }
+
+  isGameCaptureSelected(): boolean {
+    return this.getItems().some(({ type }) => type === 'game_capture');
+  }
+
+  isScaleFilterSelected(filter: number): boolean {
+    return this.getItems().some(({ scaleFilter }) => scaleFilter === filter);
+  }
+
+  isBlendingModeSelected(mode: number): boolean {
+    return this.getItems().some(({ blendingMode }) => blendingMode === mode);
+  }
+
+  isBlendingMethodSelected(method: number): boolean {
+    return this.getItems().some(({ blendingMethod }) => blendingMethod === method);
+  }
+
+  isDeinterlacingModeSelected(mode: number): boolean {
+    return this.getSources().some(({ deinterlaceMode }) => deinterlaceMode === mode);
+  }
+
+  isDeinterlacingFieldOrderSelected(order: number): boolean {
+    return this.getSources().some(({ deinterlaceFieldOrder }) => deinterlaceFieldOrder === order);
+  }
+
+  setSettings(patch: ItemSettingsPatch) {
+    for (const item of this.getItems()) item.setSettings(patch);
+  }
+
+  setTransform(transform: TransformPatch) {
+    for (const item of this.getItems()) item.setTransform(transform);
+  }
+
+  resetTransform() {
+    for (const item of this.getItems()) item.resetTransform();
+  }
+
+  setVisibility(visible: boolean) {
+    this.setSettings({ visible });
+  }
+
+  setStreamVisible(streamVisible: boolean) {
+    this.setSettings({ streamVisible });
+  }
+
+  setRecordingVisible(recordingVisible: boolean) {
+    this.setSettings({ recordingVisible });
+  }
+
+  setScaleFilter(scaleFilter: number) {
+    this.setSettings({ scaleFilter });
+  }
+
+  setBlendingMode(blendingMode: number) {
+    this.setSettings({ blendingMode });
+  }
+
+  setBlendingMethod(blendingMethod: number) {
+    this.setSettings({ blendingMethod });
+  }
+
+  setDeinterlaceMode(mode: number) {
+    for (const source of this.getSources()) source.setDeinterlaceMode(mode);
+  }
+
+  setDeinterlaceFieldOrder(order: number) {
+    for (const source of this.getSources()) source.setDeinterlaceFieldOrder(order);
+  }
+
+  setDeltaPos(axis: 'x' | 'y', delta: number) {
+    for (const item of this.getItems()) item.setDeltaPos(axis, delta);
+  }
+
+  nudgeLeft() {
+    this.setDeltaPos('x', -1);
+  }
+
+  nudgeRight() {
+    this.setDeltaPos('x', 1);
+  }
+
+  nudgeUp() {
+    this.setDeltaPos('y', -1);
+  }
+
+  nudgeDown() {
+    this.setDeltaPos('y', 1);
+  }
+
+  flipX() {
+    for (const item of this.getItems()) item.flipX();
+  }
+
+  flipY() {
+    for (const item of this.getItems()) item.flipY();
+  }
+
+  rotate(degrees: number) {
+    for (const item of this.getItems()) item.rotate(degrees);
+  }
+
+  setContentCrop() {
+    for (const item of this.getItems()) item.setContentCrop();
+  }
+
+  stretchToScreen() {
+    for (const item of this.getItems()) item.stretchToScreen(item.display);
+  }
+
+  fitToScreen() {
+    for (const item of this.getItems()) item.fitToScreen(item.display);
+  }
+
+  centerOnScreen() {
+    for (const item of this.getItems()) item.centerOnScreen(item.display);
+  }
+
+  centerOnHorizontal() {
+    for (const item of this.getItems()) item.centerOnAxis(CenteringAxis.X, item.display);
+  }
+
+  centerOnVertical() {
+    for (const item of this.getItems()) item.centerOnAxis(CenteringAxis.Y, item.display);
+  }
+
+  /** All about one point: a relative position in the area that they cover together. */
+  scale(factors: Point, origin: Point = center) {
+    const offset = this.getBoundingRect()?.getOffsetFromOrigin(origin);
+    if (offset) this.scaleWithOffset(factors, offset);
+  }
+
+  /** All about one point of the canvas. */
+  scaleWithOffset(factors: Point, offset: Point) {
+    for (const item of this.getItems()) item.scaleWithOffset(factors, offset);
+  }
+
+  remove() {
+    for (const node of this.getNodes()) if (!node.isDestroyed()) node.remove();
+  }
+
+  /**
+   * Puts copies on top of the scene, or of the folder in it, in the order of the originals. Folders hold
+   * the copies of what they held. Copies show the same sources, or duplicates where a source allows it.
+   */
+  copyTo(sceneId: string, folderId?: string, duplicateSources = false): SceneNode[] {
+    const scene = getDefined(this.scenesService.views.getScene(sceneId));
+    const before = scene.getNodesIds();
+    const nodes = this.getNodes();
+    const duplicates = new Map(
+      duplicateSources
+        ? this.getSources().map(source => [source.sourceId, source.duplicate()?.sourceId])
+        : [],
+    );
+    const copies = new Map<string, SceneNode>(
+      nodes.map(node => {
+        const { name, display } = node;
+        if (isFolder(node)) return [node.id, scene.createFolder(name, { display })];
+        const sourceId = duplicates.get(node.sourceId) ?? node.sourceId;
+        const copy = scene.addSource(sourceId, { display, select: false });
+        copy.setSettings(node.getSettings());
+        return [node.id, copy];
+      }),
+    );
+    for (const { id, parentId } of nodes) {
+      const parent = copies.get(parentId)?.id ?? folderId;
+      if (parent) copies.get(id)!.setParent(parent);
+    }
+    const made = [...copies.values()];
+    scene.setNodesOrder([...made.map(({ id }) => id), ...before]);
+    return made;
+  }
+
+  /** Answers the nodes that stand for these in another scene. Within the scene they keep their ids. */
+  moveTo(sceneId: string, folderId?: string): SceneNode[] {
+    if (sceneId !== this.sceneId) {
+      const copies = this.copyTo(sceneId, folderId);
+      this.remove();
+      return copies;
+    }
+    if (folderId) this.setParent(folderId);
+    return this.getNodes();
+  }
+
+  /** The nodes end up next to each other, in the order that they had. */
+  placeAfter(nodeId?: string) {
+    for (const { id } of this.getRootNodes().reverse()) this.getScene()!.placeAfter(id, nodeId);
+  }
+
+  placeBefore(nodeId: string) {
+    for (const { id } of this.getRootNodes()) this.getScene()!.placeBefore(id, nodeId);
+  }
+
+  setParent(folderId: string) {
+    for (const { id } of this.getRootNodes().reverse()) this.getScene()!.setParent(id, folderId);
+  }
+
+  protected requireUnfrozen() {
+    if (this.isFrozen) throw new Error('Attempted to modify frozen selection');
+  }
+}

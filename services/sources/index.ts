@@ -1,0 +1,267 @@
+import * as obs from 'obs-api';
+import { Subject } from 'rxjs';
+import { InitAfter, Inject, mutation, StatefulService } from 'services/core';
+import type { HostsService } from 'services/hosts';
+import { schemeOf } from 'services/hosts/addresses';
+import { $t } from 'services/i18n';
+import type { ScenesService } from 'services/scenes';
+import type { UsageStatisticsService } from 'services/usage-statistics';
+import type { VideoSettingsService } from 'services/video-settings';
+import type { WindowsService } from 'services/windows';
+import { v4 as uuid } from 'uuid';
+import { createPropertiesManager, type PropertiesManager } from './properties-managers';
+import {
+  type PropertiesManagerSettings,
+  readFlags,
+  type SourceAddOptions,
+  type SourceState,
+  type SourcesState,
+} from './records';
+import type { Source } from './source';
+import { sourceForFile } from './source-files';
+import { SourcesViews } from './sources-views';
+
+export { PROPERTIES_MANAGER_TYPES } from './properties-managers';
+export type { SourceAddOptions, SourceState } from './records';
+export { Source } from './source';
+
+/** Names of the usage statistics. */
+const features: Record<string, string | undefined> = {
+  ndi_source: 'NDI',
+  openvr_capture: 'OpenVR',
+  screen_capture: 'SimpleCapture',
+  vlc_source: 'VLC',
+  soundtrack_source: 'soundtrackSource',
+  wasapi_input_capture: 'AudioInputSource',
+  coreaudio_input_capture: 'AudioInputSource',
+  dshow_input: 'DShowInput',
+  window_capture: 'WindowCapture',
+  monitor_capture: 'DisplayCapture',
+  game_capture: 'GameCapture',
+  spout_capture: 'SpoutCapture',
+};
+
+/** Everything that scenes can show or that is always heard. A source goes when its last item does. */
+@InitAfter('VideoSettingsService')
+export class SourcesService extends StatefulService<SourcesState> {
+  static override initialState: SourcesState = { sources: {}, temporarySources: {} };
+
+  @Inject() private scenesService!: ScenesService;
+  @Inject() private videoSettingsService!: VideoSettingsService;
+  @Inject() private windowsService!: WindowsService;
+  @Inject() private hostsService!: HostsService;
+  @Inject() private usageStatisticsService!: UsageStatisticsService;
+
+  sourceAdded = new Subject<SourceState>();
+  sourceUpdated = new Subject<SourceState>();
+  sourceRemoved = new Subject<SourceState>();
+
+  /** Worker only: there is one for each source. */
+  propertiesManagers: Record<string, { type: string; manager: PropertiesManager }> = {};
+
+  override get views() {
+    return new SourcesViews(this.state);
+  }
+
+  override init() {
+    obs.NodeObs.RegisterSourceCallback(reports => this.handleSourceCallback(reports));
+    this.scenesService.itemRemoved.subscribe(({ sourceId }) => {
+      const source = this.views.getSource(sourceId);
+      if (!source || source.type === 'scene') return;
+      if (this.scenesService.getSourceItemCount(sourceId) === 0) source.remove();
+    });
+    this.scenesService.sceneRemoved.subscribe(({ id }) => this.removeSource(id));
+  }
+
+  /** Null when the engine refuses it. */
+  createSource(
+    name: string,
+    type: string,
+    settings: obs.Settings = {},
+    options: SourceAddOptions = {},
+  ): Source | null {
+    const id = options.sourceId ?? `${type}_${uuid()}`;
+    try {
+      const created = this.getObsSourceCreateSettings(type, settings, name);
+      this.addSource(obs.InputFactory.create(type, id, created), name, options);
+    } catch (error) {
+      console.error('Error creating obs source:', error);
+    }
+    return this.views.getSource(id);
+  }
+
+  /** Takes an input that the engine has already. */
+  addSource(input: obs.Input, name: string, options: SourceAddOptions = {}) {
+    const { name: sourceId, id: type, configurable, muted } = input;
+    const {
+      channel,
+      display,
+      isTemporary = false,
+      propertiesManager = 'default',
+      propertiesManagerSettings = {},
+      deinterlaceMode = 0,
+      deinterlaceFieldOrder = 0,
+    } = options;
+    if (channel) obs.Global.setOutputSource(channel, input);
+    const canvas = display && this.videoSettingsService.baseResolutions[display];
+
+    this.ADD_SOURCE(
+      {
+        sourceId,
+        name,
+        type,
+        propertiesManagerType: propertiesManager,
+        propertiesManagerSettings,
+        ...readFlags(input.outputFlags),
+        configurable,
+        width: canvas?.baseWidth ?? input.width,
+        height: canvas?.baseHeight ?? input.height,
+        muted,
+        channel,
+        forceHidden: false,
+        forceMuted: false,
+        deinterlaceMode,
+        deinterlaceFieldOrder,
+      },
+      isTemporary,
+    );
+    this.propertiesManagers[sourceId] = {
+      type: propertiesManager,
+      manager: createPropertiesManager(
+        propertiesManager,
+        input,
+        propertiesManagerSettings,
+        sourceId,
+      ),
+    };
+    this.recordUsage(this.views.getSource(sourceId)!);
+    this.sourceAdded.next(this.views.getSource(sourceId)!.getModel());
+  }
+
+  removeSource(id: string) {
+    const source = this.views.getSource(id);
+    if (!source) throw new Error(`Source ${id} not found`);
+    const removed = source.getModel();
+    if (removed.channel) obs.Global.setOutputSource(removed.channel, null);
+    source.getObsInput().release();
+    this.propertiesManagers[id].manager.destroy();
+    delete this.propertiesManagers[id];
+    this.REMOVE_SOURCE(id);
+    this.sourceRemoved.next(removed);
+  }
+
+  /** Null for a file that no source shows. */
+  addFile(path: string): Source | null {
+    const found = sourceForFile(path);
+    return found && this.createSource(found.name, found.type, found.settings);
+  }
+
+  /** A copy of the settings with what a new source of the type needs. */
+  getObsSourceCreateSettings(type: string, settings: obs.Settings, name: string): obs.Settings {
+    const created = structuredClone(settings);
+    if (type === 'browser_source') {
+      const host = this.hostsService.quillmarch;
+      created.shutdown ??= true;
+      created.url ??= `${schemeOf(host)}${host}/browser-source`;
+    }
+    if (type === 'text_gdiplus') created.text ??= name;
+    if (created.is_media_flag) created.is_media_flag = false;
+    return created;
+  }
+
+  setMuted(id: string, muted: boolean) {
+    const source = this.views.getSource(id);
+    if (!source) return;
+    if (!source.forceMuted) source.getObsInput().muted = muted;
+    this.UPDATE_SOURCE({ id, muted });
+    this.sourceUpdated.next(source.getModel());
+  }
+
+  updatePropertiesManagerSettingsInStore(
+    id: string,
+    propertiesManagerSettings: PropertiesManagerSettings,
+  ) {
+    this.UPDATE_SOURCE({ id, propertiesManagerSettings });
+  }
+
+  /** Forgets the collection's sources; the engine's inputs are released one by one elsewhere. */
+  reset() {
+    this.RESET_SOURCES();
+  }
+
+  /** The engine has found out how large a source is, or that it has sound. */
+  handleSourceCallback(reports: obs.SourceReport[]) {
+    for (const { name: id, width, height, flags } of reports) {
+      const source = this.views.getSource(id);
+      if (!source) continue;
+      if (source.width !== width || source.height !== height) {
+        this.UPDATE_SOURCE({ id, width, height });
+        this.sourceUpdated.next(source.getModel());
+      }
+      this.updateSourceFlags(source, flags);
+    }
+  }
+
+  private updateSourceFlags(source: Source, flags: number) {
+    const read = readFlags(flags);
+    const { audio, video, forceUiRefresh } = source;
+    if (read.audio === audio && read.video === video && read.forceUiRefresh === forceUiRefresh) {
+      return;
+    }
+    this.UPDATE_SOURCE({ id: source.sourceId, ...read });
+    this.sourceUpdated.next(source.getModel());
+  }
+
+  showRenameSource(sourceId: string) {
+    this.windowsService.showWindow({
+      componentName: 'RenameSource',
+      title: $t('Rename Source'),
+      queryParams: { sourceId },
+      size: { width: 400, height: 250 },
+    });
+  }
+
+  private recordUsage(source: Source) {
+    const feature = features[source.type];
+    if (feature) this.usageStatisticsService.recordFeatureUsage(feature);
+    if (source.type === 'wasapi_input_capture') {
+      const device = this.chooseAudioDevice(source);
+      this.usageStatisticsService.recordAnalyticsEvent('MicrophoneUse', { device });
+    }
+    if (source.type === 'wasapi_output_capture') this.chooseAudioDevice(source);
+  }
+
+  /** Falls back to the system's device when the chosen one is gone. Answers what it is called. */
+  private chooseAudioDevice(source: Source): string {
+    const device = source.getPropertiesFormData().find(({ name }) => name === 'device_id');
+    if (device?.type !== 'OBS_PROPERTY_LIST') return 'Default';
+    const chosen = device.options?.find(({ value }) => value === device.value);
+    if (chosen) return chosen.description;
+    source.updateSettings({ device_id: 'default' });
+    return 'Default';
+  }
+
+  @mutation()
+  private ADD_SOURCE(source: SourceState, isTemporary: boolean) {
+    const { sources, temporarySources } = this.state;
+    (isTemporary ? temporarySources : sources)[source.sourceId] = source;
+  }
+
+  @mutation()
+  private REMOVE_SOURCE(id: string) {
+    const { sources, temporarySources } = this.state;
+    delete (sources[id] ? sources : temporarySources)[id];
+  }
+
+  /** A source that is gone stays so: what ends late may still report to it. */
+  @mutation()
+  private UPDATE_SOURCE({ id, ...changes }: Partial<SourceState> & { id: string }) {
+    const source = this.state.sources[id] ?? this.state.temporarySources[id];
+    if (source) Object.assign(source, changes);
+  }
+
+  @mutation()
+  private RESET_SOURCES() {
+    this.state.sources = {};
+  }
+}

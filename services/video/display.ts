@@ -1,0 +1,134 @@
+import { getStore, Inject } from 'services/core';
+import type { SelectionService } from 'services/selection';
+import type { SourcesService } from 'services/sources';
+import type { VideoSettingsService } from 'services/video-settings';
+import { getStartRecord } from 'shell/client/ipc';
+import { fitPicture } from 'util/fit-picture';
+import type { Area } from 'util/rect';
+import type { ObsDisplayOptions, VideoService } from './index';
+import { paintPictures } from './paint-pictures';
+
+/**
+ * A picture of the engine in an element of this page: a canvas, a source, or what one of the outputs
+ * shows. Sizes and positions are device pixels of the element.
+ */
+export class Display {
+  @Inject() private videoService!: VideoService;
+  @Inject() private videoSettingsService!: VideoSettingsService;
+  @Inject() private sourcesService!: SourcesService;
+  @Inject() private selectionService!: SelectionService;
+
+  /** Where the engine draws the picture inside the display. */
+  outputRegion: Area = { x: 0, y: 0, width: 0, height: 0 };
+  drawingUI = true;
+  displayDestroyed = false;
+
+  private readonly options: ObsDisplayOptions;
+  private readonly listeners = new Set<(region: Area) => void>();
+  private readonly releases: (() => void)[] = [];
+  private size = { width: 0, height: 0 };
+  private stopTracking: (() => void) | null = null;
+
+  constructor(
+    /** Another one for each display. */
+    readonly name: string,
+    options: Partial<ObsDisplayOptions> = {},
+  ) {
+    this.options = {
+      type: 'horizontal',
+      renderingMode: 0,
+      paddingColor: { r: 11, g: 22, b: 28 },
+      paddingSize: 0,
+      ...options,
+    };
+    this.videoService.actions.createOBSDisplay(getStartRecord().windowId, name, this.options);
+
+    const picture = getStore().watch(
+      () => this.pictureSize,
+      () => this.refreshOutputRegion(),
+    );
+    const hasGuideLines = getStore().watch(
+      () => this.selectionService.state.selectedIds.length <= 1,
+      isOn => this.switchGridlines(isOn),
+    );
+    if (!hasGuideLines.value) this.switchGridlines(false);
+    const onUnload = () => this.destroy();
+    window.addEventListener('pagehide', onUnload);
+    this.releases.push(picture.stop, hasGuideLines.stop, () =>
+      window.removeEventListener('pagehide', onUnload),
+    );
+  }
+
+  /** Fills the element with the picture, and follows its size. */
+  trackElement(element: HTMLElement) {
+    this.stopTracking?.();
+    const canvas = document.createElement('canvas');
+    Object.assign(canvas.style, { display: 'block', width: '100%', height: '100%' });
+    element.append(canvas);
+    const painting = paintPictures(canvas, this.name, () =>
+      this.videoService.actions.return.getPreviewAddress(),
+    );
+    const observer = new ResizeObserver(
+      ([
+        {
+          devicePixelContentBoxSize: [box],
+        },
+      ]) => {
+        painting.setScaleFactor(devicePixelRatio);
+        this.resize(box.inlineSize, box.blockSize);
+      },
+    );
+    observer.observe(element, { box: 'device-pixel-content-box' });
+    this.stopTracking = () => {
+      observer.disconnect();
+      painting.stop();
+      canvas.remove();
+    };
+  }
+
+  /** Called with each new region in which the picture is drawn. */
+  onOutputResize(listener: (region: Area) => void) {
+    this.listeners.add(listener);
+  }
+
+  resize(width: number, height: number) {
+    if (this.displayDestroyed) return;
+    this.size = { width, height };
+    this.videoService.actions.resizeOBSDisplay(this.name, width, height);
+    this.refreshOutputRegion();
+  }
+
+  /** The engine goes by the same rule, so nobody has to ask it. */
+  refreshOutputRegion() {
+    this.outputRegion = fitPicture(this.size, this.options.paddingSize, this.pictureSize);
+    for (const listener of this.listeners) listener(this.outputRegion);
+  }
+
+  /** The marks for editing are drawn over the picture. */
+  setShoulddrawUI(drawingUI: boolean) {
+    this.drawingUI = drawingUI;
+    this.videoService.actions.setOBSDisplayShouldDrawUI(this.name, drawingUI);
+  }
+
+  switchGridlines(isOn: boolean) {
+    if (this.drawingUI) this.videoService.actions.setOBSDisplayDrawGuideLines(this.name, isOn);
+  }
+
+  destroy() {
+    if (this.displayDestroyed) return;
+    this.displayDestroyed = true;
+    this.listeners.clear();
+    this.stopTracking?.();
+    for (const release of this.releases) release();
+    this.videoService.actions.destroyOBSDisplay(this.name);
+  }
+
+  private get pictureSize() {
+    const { sourceId, type } = this.options;
+    const source = this.sourcesService.views.getSource(sourceId ?? '');
+    if (source && source.type !== 'scene') return { width: source.width, height: source.height };
+    const { baseWidth: width, baseHeight: height } =
+      this.videoSettingsService.baseResolutions[type];
+    return { width, height };
+  }
+}

@@ -1,0 +1,101 @@
+import { NodeObs, type PreviewAddress } from 'obs-api';
+import { ExecuteInCurrentWindow, InitAfter, Inject, Service } from 'services/core';
+import type { SettingsService } from 'services/settings';
+import type { VideoSettingsService } from 'services/video-settings';
+import type { WindowsService } from 'services/windows';
+import { ScalableRectangle } from 'util/scalable-rectangle';
+import type { CanvasDisplay } from './canvas-display';
+
+export type { CanvasDisplay } from './canvas-display';
+
+interface Color {
+  r: number;
+  g: number;
+  b: number;
+}
+
+export interface ObsDisplayOptions {
+  /** One source, scene or transition in place of a canvas. */
+  sourceId?: string;
+  type: CanvasDisplay;
+  /** 0 the canvas itself, 1 what is streamed, 2 what is recorded. */
+  renderingMode: number;
+  /** Of the border around the picture. */
+  paddingColor: Color;
+  paddingSize: number;
+}
+
+/** The engine's side of the displays that pages show, and the size of the canvases. */
+@InitAfter('VideoSettingsService')
+export class VideoService extends Service {
+  @Inject() private settingsService!: SettingsService;
+  @Inject() private videoSettingsService!: VideoSettingsService;
+  @Inject() private windowsService!: WindowsService;
+
+  /** By the window that shows them. */
+  private displays = new Map<string, Set<string>>();
+
+  override init() {
+    // A page that is closed at once has no time left to destroy its displays.
+    this.windowsService.windowDestroyed.subscribe(windowId => {
+      for (const name of this.displays.get(windowId) ?? []) this.destroyOBSDisplay(name);
+    });
+  }
+
+  get baseResolutions() {
+    return this.videoSettingsService.baseResolutions;
+  }
+
+  @ExecuteInCurrentWindow()
+  getScreenRectangle(display: CanvasDisplay = 'horizontal'): ScalableRectangle {
+    const { baseWidth: width, baseHeight: height } = this.baseResolutions[display];
+    return new ScalableRectangle({ x: 0, y: 0, width, height });
+  }
+
+  /** Of the main canvas, as a scene collection keeps it. */
+  setBaseResolution(resolutions?: Partial<VideoSettingsService['baseResolutions']>) {
+    const { baseWidth, baseHeight } = {
+      ...this.baseResolutions.horizontal,
+      ...resolutions?.horizontal,
+    };
+    this.settingsService.setSettingValue('Video', 'Base', `${baseWidth}x${baseHeight}`);
+  }
+
+  /** Where pages get the pictures of displays. Null while the engine starts again. */
+  getPreviewAddress(): PreviewAddress | null {
+    return NodeObs.previewAddress;
+  }
+
+  createOBSDisplay(windowId: string, name: string, options: ObsDisplayOptions) {
+    const { sourceId, type, renderingMode, paddingColor, paddingSize } = options;
+    const { contexts } = this.videoSettingsService;
+    const context = contexts[type] ?? contexts.horizontal;
+    if (sourceId) {
+      NodeObs.OBS_content_createSourcePreviewDisplay(null, sourceId, name, false, context);
+    } else {
+      NodeObs.OBS_content_createDisplay(null, name, renderingMode, false, context);
+    }
+    NodeObs.OBS_content_setPaddingColor(name, paddingColor.r, paddingColor.g, paddingColor.b);
+    NodeObs.OBS_content_setPaddingSize(name, paddingSize);
+    this.displays.set(windowId, (this.displays.get(windowId) ?? new Set()).add(name));
+  }
+
+  destroyOBSDisplay(name: string) {
+    NodeObs.OBS_content_destroyDisplay(name);
+    for (const names of this.displays.values()) names.delete(name);
+  }
+
+  /** In device pixels. */
+  resizeOBSDisplay(name: string, width: number, height: number) {
+    NodeObs.OBS_content_resizeDisplay(name, width, height);
+  }
+
+  /** The marks for editing. */
+  setOBSDisplayShouldDrawUI(name: string, drawUI: boolean) {
+    NodeObs.OBS_content_setShouldDrawUI(name, drawUI);
+  }
+
+  setOBSDisplayDrawGuideLines(name: string, drawGuideLines: boolean) {
+    NodeObs.OBS_content_setDrawGuideLines(name, drawGuideLines);
+  }
+}
