@@ -27,7 +27,10 @@ export async function startWorker(
   vi.resetModules();
   vi.doMock('app-services', async () => {
     const { RealmService } = await import('services/realm');
-    return Object.assign({ RealmService }, ...(await Promise.all(loadServices())));
+    const modules: object[] = await Promise.all(loadServices());
+    const isClass = (value: unknown) => typeof value === 'function' && 'prototype' in value;
+    const classes = modules.flatMap(Object.entries).filter(([, value]) => isClass(value));
+    return { RealmService, ...Object.fromEntries(classes) };
   });
   const { attachShell } = await import('shell/client/ipc');
   const { startServices } = await import('services/start');

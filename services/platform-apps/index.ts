@@ -2,9 +2,12 @@ import { StatefulService, ViewHandler } from 'services/core';
 
 interface LoadedApp {
   id: string;
+  /** From a folder of its developer. */
+  unpacked: boolean;
 }
 
 interface PlatformAppsState {
+  devMode: boolean;
   loadedApps: LoadedApp[];
 }
 
@@ -16,7 +19,7 @@ class PlatformAppsViews extends ViewHandler<PlatformAppsState> {
 
 /** Apps by other developers that run inside the studio. Only an account has some. */
 export class PlatformAppsService extends StatefulService<PlatformAppsState> {
-  static override initialState: PlatformAppsState = { loadedApps: [] };
+  static override initialState: PlatformAppsState = { devMode: false, loadedApps: [] };
 
   override get views() {
     return new PlatformAppsViews(this.state);

@@ -1,0 +1,92 @@
+import { ViewHandler } from 'services/core';
+import type { ObsFormValue } from './form-fields';
+import { findSettingValue, type ObsFormSection } from './form-sections';
+
+export enum ESettingsCategoryType {
+  Untabbed = 0,
+  Tabbed = 1,
+}
+
+export interface SettingsCategoryData {
+  type: ESettingsCategoryType;
+  formData: ObsFormSection[];
+}
+
+/** By the name of the category. */
+export type SettingsState = Record<string, SettingsCategoryData | undefined>;
+
+export type SettingsValues = Record<string, Record<string, ObsFormValue | undefined>>;
+
+const trackCount = 6;
+
+export class SettingsViews extends ViewHandler<SettingsState> {
+  /** By category and row. */
+  get values(): SettingsValues {
+    const categories = Object.keys(this.state).map(name => [name, this.getValues(name)] as const);
+    return Object.fromEntries(categories.filter(([, values]) => Object.keys(values).length > 0));
+  }
+
+  get isSimpleOutputMode(): boolean {
+    return this.output.Mode === 'Simple';
+  }
+
+  get isAdvancedOutput(): boolean {
+    return this.state.Output?.type === ESettingsCategoryType.Tabbed;
+  }
+
+  /** Tracks count from 0 here. */
+  get streamTrack(): number {
+    return this.isAdvancedOutput ? Number(this.output.TrackIndex) - 1 : 0;
+  }
+
+  get vodTrackEnabled(): boolean {
+    return this.output.VodTrackEnabled === true;
+  }
+
+  get vodTrack(): number {
+    if (!this.vodTrackEnabled) return 0;
+    return this.isAdvancedOutput ? Number(this.output.VodTrackIndex) - 1 : 1;
+  }
+
+  get recordingTracks(): number[] {
+    if (!this.isAdvancedOutput) return [0];
+    return this.audioTracks.flatMap((isRecorded, track) => (isRecorded ? [track] : []));
+  }
+
+  /** Whether each track is recorded, as 1 or 0. */
+  get audioTracks(): number[] {
+    if (!this.isAdvancedOutput) return [];
+    const tracks = Math.round(Number(this.output.RecTracks));
+    return Array.from({ length: trackCount }, (_, track) => (tracks >> track) & 1);
+  }
+
+  get recFormat() {
+    return this.isAdvancedOutput ? this.output.RecFormat : undefined;
+  }
+
+  get recPath() {
+    return this.output.RecFilePath;
+  }
+
+  get streamPlatform() {
+    return this.getValues('Stream').service;
+  }
+
+  get advancedAudioSettings(): ObsFormSection | undefined {
+    return this.state.Advanced?.formData.find(({ nameSubCategory }) => nameSubCategory === 'Audio');
+  }
+
+  get hasHDRSettings(): boolean {
+    const format = findSettingValue(this.state.Advanced?.formData ?? [], 'Video', 'ColorFormat');
+    return format === 'P010' || format === 'I010';
+  }
+
+  private get output() {
+    return this.getValues('Output');
+  }
+
+  private getValues(category: string): Record<string, ObsFormValue | undefined> {
+    const fields = this.state[category]?.formData.flatMap(({ parameters }) => parameters) ?? [];
+    return Object.fromEntries(fields.map(({ name, value }) => [name, value]));
+  }
+}
