@@ -10,6 +10,9 @@ export default defineConfig({
           name: 'unit',
           include: ['**/*.test.{ts,tsx}'],
           exclude: ['**/node_modules/**', 'dist/**'],
+          // A test that starts services afresh also waits until their sources are transformed.
+          testTimeout: 30_000,
+          hookTimeout: 30_000,
         },
       },
       {
