@@ -19,6 +19,14 @@ const defaultAnswers: Record<string, unknown> = {
   'GET /api/v5/tarvo/login/token': { login_token: 'login-1' },
 };
 
+/** Leads a studio to one server, whichever service it asks. */
+export const allHostsAt = (host: string) => ({
+  TARVO_HOSTS: JSON.stringify(Object.fromEntries(hostNames.map(name => [name, host]))),
+});
+
+/** Nobody listens there: the studio of a user without a network. */
+export const noHosts = allHostsAt('127.0.0.1:1025');
+
 /** Stands on this machine for all of the maker's servers. */
 export async function startOnlineServices(answers: Record<string, unknown> = {}) {
   const requests: ReceivedRequest[] = [];
@@ -35,13 +43,12 @@ export async function startOnlineServices(answers: Record<string, unknown> = {})
     response.end(JSON.stringify(answer ?? { error: `Nobody answers ${call}` }));
   });
   await new Promise<void>(resolve => server.listen(0, '127.0.0.1', resolve));
-  const host = `127.0.0.1:${(server.address() as AddressInfo).port}`;
-  const hosts = Object.fromEntries(hostNames.map(name => [name, host]));
+  const { port } = server.address() as AddressInfo;
 
   return {
     requests,
     /** Leads a studio here. */
-    environment: { TARVO_HOSTS: JSON.stringify(hosts) },
+    environment: allHostsAt(`127.0.0.1:${port}`),
     async stop() {
       server.closeAllConnections();
       await new Promise(resolve => server.close(resolve));

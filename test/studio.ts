@@ -5,6 +5,7 @@ import { join } from 'node:path';
 import { setTimeout as sleep } from 'node:timers/promises';
 import { fileURLToPath } from 'node:url';
 import { type Browser, chromium, type Page } from 'playwright-core';
+import { noHosts } from './online-services';
 
 const mainModule = fileURLToPath(new URL('../dist/main/main.js', import.meta.url));
 
@@ -29,7 +30,7 @@ export class RunningStudio {
   constructor({ folder, args = [], environment = withoutDisplay() }: StudioOptions = {}) {
     this.folder = folder ?? mkdtempSync(join(tmpdir(), 'tarvo-run-'));
     this.process = spawn(process.execPath, [mainModule, ...args], {
-      env: { ...environment, BUILD_MODE: 'test', TARVO_CACHE_DIR: this.folder },
+      env: { ...noHosts, ...environment, BUILD_MODE: 'test', TARVO_CACHE_DIR: this.folder },
       stdio: ['ignore', 'pipe', 'pipe'],
     });
     for (const stream of [this.process.stdout!, this.process.stderr!]) {
