@@ -10,8 +10,10 @@ import type { PerformanceService } from 'services/performance';
 import type { PlatformAppsService } from 'services/platform-apps';
 import type { SceneCollectionsService } from 'services/scene-collections';
 import type { StreamAvatarService } from 'services/stream-avatar';
+import type { TransitionsService } from 'services/transitions';
 import type { UsageStatisticsService } from 'services/usage-statistics';
 import type { UserService } from 'services/user';
+import type { VideoSettingsService } from 'services/video-settings';
 import type { WindowsService } from 'services/windows';
 import { attempt } from './steps';
 
@@ -27,6 +29,8 @@ export class Shutdown {
   @Inject() private userService!: UserService;
   @Inject() private sceneCollectionsService!: SceneCollectionsService;
   @Inject() private performanceService!: PerformanceService;
+  @Inject() private transitionsService!: TransitionsService;
+  @Inject() private videoSettingsService!: VideoSettingsService;
   @Inject() private gameOverlayService!: GameOverlayService;
   @Inject() private fileManagerService!: FileManagerService;
   @Inject() private tcpServerService!: TcpServerService;
@@ -47,6 +51,8 @@ export class Shutdown {
       "Keeping the user's session": () => this.userService.flushUserSession(),
       'Saving the scenes': () => this.sceneCollectionsService.deinitialize(),
       'Ending the monitoring': () => this.performanceService.stop(),
+      'Releasing the transitions': () => this.transitionsService.shutdown(),
+      'Releasing the canvases': () => this.videoSettingsService.shutdown(),
       'Removing the game overlay': () => this.gameOverlayService.destroy(),
       'Writing the last files': () => this.fileManagerService.flushAll(),
       'Ending the reports of sources': () => NodeObs.RemoveSourceCallback(),

@@ -4,6 +4,7 @@ import type { GuestCamService } from 'services/guest-cam';
 import type { NavigationService } from 'services/navigation';
 import type { PlatformAppStoreService } from 'services/platform-app-store';
 import type { PlatformAppsService } from 'services/platform-apps';
+import type { SettingsService } from 'services/settings';
 import { ESideNavKey, ProtocolLinkKeyMap, type SideNavService } from 'services/side-nav';
 import type { UserService } from 'services/user';
 import { getIpc } from 'shell/client/ipc';
@@ -24,6 +25,7 @@ export class ProtocolLinksService extends Service {
   @Inject() private sideNavService!: SideNavService;
   @Inject() private platformAppsService!: PlatformAppsService;
   @Inject() private platformAppStoreService!: PlatformAppStoreService;
+  @Inject() private settingsService!: SettingsService;
   @Inject() private guestCamService!: GuestCamService;
 
   /** Links to an app that runs. */
@@ -33,6 +35,7 @@ export class ProtocolLinksService extends Service {
     library: link => this.navigateLibrary(link),
     paypalauth: () => this.updateUserBillingInfo(),
     app: link => this.navigateApp(link),
+    settings: link => this.openSettings(link),
     join: link => this.guestCamJoin(link),
   };
 
@@ -74,6 +77,10 @@ export class ProtocolLinksService extends Service {
       const entry = ESideNavKey.AppsStoreHome;
       this.navigationService.navigate('PlatformAppStore', { appId }, entry);
     }
+  }
+
+  private openSettings({ path }: ProtocolLink) {
+    this.settingsService.showSettings(decodeURIComponent(path.slice(1)) || undefined);
   }
 
   private guestCamJoin({ path }: ProtocolLink) {

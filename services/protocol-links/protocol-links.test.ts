@@ -2,6 +2,7 @@ import { startWorker } from 'services/core/worker.fixture';
 import type { NavigationService } from 'services/navigation';
 import type { PlatformAppsService } from 'services/platform-apps';
 import type { ProtocolLinksService } from 'services/protocol-links';
+import type { SettingsService } from 'services/settings';
 import type { SideNavService } from 'services/side-nav';
 import type { UserService } from 'services/user';
 import { expect, test, vi } from 'vitest';
@@ -45,6 +46,16 @@ test.each([
   { link: '--from=tarvo://library/overlay/123', page: untouched },
 ])('$link', async ({ link, page }) => {
   expect(await openLinks(['studio', link])).toEqual({ page, appLinks: [] });
+});
+
+test('a link to the settings needs no user', async () => {
+  const worker = await startWorker(() => [vi.importActual('app-services')]);
+  const settings = worker.getService<SettingsService>('SettingsService');
+  const showSettings = vi.spyOn(settings, 'showSettings').mockReturnValue();
+  const links = worker.getService<ProtocolLinksService>('ProtocolLinksService');
+  links.handleLink('tarvo://settings/Scene%20Collections');
+  links.handleLink('tarvo://settings');
+  expect(showSettings.mock.calls).toEqual([['Scene Collections'], [undefined]]);
 });
 
 test('a link to an app that runs reaches the app, and nothing opens without a user', async () => {
