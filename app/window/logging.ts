@@ -1,4 +1,5 @@
 import { getIpc, getStartRecord } from 'shell/client/ipc';
+import { isDevelopment } from 'util/build-mode';
 
 type Level = 'info' | 'warn' | 'error';
 
@@ -36,9 +37,15 @@ export function describeValue(value: unknown): string {
   }
 }
 
+/** Writes down what nobody caught. Developers see it in the main window too. */
+export function reportUncaught(error: unknown) {
+  console.error(error);
+  if (isDevelopment()) getIpc().send('showErrorAlert');
+}
+
 /** The log of a page: what it prints, and what nobody caught in it. */
 export function startPageLog() {
   relayConsole(describeValue);
-  addEventListener('error', ({ message, error }) => console.error(message, error ?? ''));
+  addEventListener('error', ({ message, error }) => reportUncaught(error ?? message));
   addEventListener('unhandledrejection', ({ reason }) => console.error(reason));
 }

@@ -9,7 +9,7 @@ import { startServices } from 'services/start';
 import { getBuildId } from 'services/utils/build-id';
 import { attachShell, getIpc, getStartRecord } from 'shell/client/ipc';
 import { connectWorker } from 'shell/client/worker';
-import { relayConsole } from './logging';
+import { relayConsole, reportUncaught } from './logging';
 
 /** The crash-dump address is a setting; there is no such server. */
 const crashReportAddress = '';
@@ -22,7 +22,7 @@ const unknownFailure = 'An unknown error was encountered while initializing Quil
 function startLog() {
   relayConsole(value => inspect(value));
   // A fault in one service must not take the user's stream down with it.
-  process.on('uncaughtException', error => console.error(error));
+  process.on('uncaughtException', reportUncaught);
   process.on('unhandledRejection', reason => console.error(reason));
   console.log(`Bundle Id: ${getBuildId()}`);
 }
