@@ -20,6 +20,8 @@ const failedStarts: Record<number, string> = {
 const unknownFailure = 'An unknown error was encountered while initializing Quillmarch Rirevur.';
 
 function startLog() {
+  // The terminal can be closed. Each word about that would be the next failure.
+  for (const stream of [process.stdout, process.stderr]) stream.on('error', () => undefined);
   relayConsole(value => inspect(value));
   // A fault in one service must not take the user's stream down with it.
   process.on('uncaughtException', reportUncaught);
