@@ -19,6 +19,7 @@ export class BrowserWindow implements ShellWindow {
   private mayClose: () => boolean = () => true;
   /** Set while the main process itself takes the page away. */
   private leaves = true;
+  private lastCrash = 0;
   private readonly closedListeners = new Set<() => void>();
   private readonly stateListeners = new Set<(state: WindowState) => void>();
   private readonly releases: (() => void)[];
@@ -50,7 +51,12 @@ export class BrowserWindow implements ShellWindow {
       page.browser.on('Target.targetDestroyed', ({ targetId }) => {
         if (targetId === page.targetId) this.destroy();
       }),
-      page.on('Inspector.targetCrashed', () => log('error', `The page ${options.url} crashed`)),
+      page.on('Inspector.targetCrashed', () => {
+        log('error', `The page ${options.url} crashed`);
+        // One that crashes again at once would do so for ever.
+        if (Date.now() - this.lastCrash > 10_000) this.reload();
+        this.lastCrash = Date.now();
+      }),
     ];
   }
 
