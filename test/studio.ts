@@ -25,7 +25,7 @@ export class RunningStudio {
   output = '';
   /** Settled with the exit code, null after a signal. */
   readonly ended: Promise<number | null>;
-  private browser: Promise<Browser> | null = null;
+  private browser: Browser | null = null;
 
   constructor({ folder, args = [], environment = withoutDisplay() }: StudioOptions = {}) {
     this.folder = folder ?? mkdtempSync(join(tmpdir(), 'tarvo-run-'));
@@ -52,8 +52,9 @@ export class RunningStudio {
 
   /** The page of the window with that id, once it is there. */
   async page(windowId: string): Promise<Page> {
-    this.browser ??= this.connect();
-    const browser = await this.browser;
+    // Each run has its own, also one that follows a restart.
+    if (!this.browser?.isConnected()) this.browser = await this.connect();
+    const { browser } = this;
     return waitFor(`the page of ${windowId}`, () =>
       browser
         .contexts()
@@ -96,10 +97,15 @@ export class RunningStudio {
 
   private async connect(): Promise<Browser> {
     const file = join(this.userData, 'browser/DevToolsActivePort');
-    const port = await waitFor('the port of the browser', () =>
-      existsSync(file) ? readFileSync(file, 'utf8').split('\n')[0] : undefined,
-    );
-    return chromium.connectOverCDP(`http://127.0.0.1:${port}`);
+    const browser = await waitFor('the browser', async () => {
+      // The file can be that of the run before.
+      const port = existsSync(file) && readFileSync(file, 'utf8').split('\n')[0];
+      return port && chromium.connectOverCDP(`http://127.0.0.1:${port}`).catch(() => null);
+    });
+    browser.once('disconnected', () => {
+      this.browser = null;
+    });
+    return browser;
   }
 }
 
@@ -135,7 +141,7 @@ function readProcess(pid: number, file: string) {
   }
 }
 
-export const isRunning = ({ pid }: RunningProcess) => parentOf(pid) !== null;
+export const isRunning = ({ pid }: Pick<RunningProcess, 'pid'>) => parentOf(pid) !== null;
 
 function withoutDisplay() {
   const { DISPLAY: _, ...environment } = process.env;

@@ -32,7 +32,7 @@ if (process.argv.includes('--clearCacheDir')) {
 
 process.env.IPC_UUID = `tarvo-${randomUUID()}`;
 // The terminal that we write to can be closed.
-process.stdout.on('error', () => {});
+for (const stream of [process.stdout, process.stderr]) stream.on('error', () => {});
 const log = new Log(join(userData, 'app.log'));
 for (const line of banner(process.env.TARVO_VERSION ?? '')) log.info(line);
 
