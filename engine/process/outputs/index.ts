@@ -8,8 +8,9 @@ import type {
 } from 'engine/process/parts';
 import type { Change, OutputStart, RenderingMode, StreamName } from 'engine/protocol';
 import { Encoders } from './encoders';
-import { Recording } from './recording';
+import { freeBytes, Recording } from './recording';
 import { ReplayBuffer } from './replay-buffer';
+import { defaultLimits, type PublisherLimits } from './rtmp/publisher';
 import { signalsOf } from './signals';
 import { Stream } from './stream';
 
@@ -21,8 +22,14 @@ interface RunningOutput {
   stop(force: boolean): void;
 }
 
+/** What the tests of rare failures replace. */
+export interface Surroundings {
+  limits: PublisherLimits;
+  freeBytes(folder: string): Promise<number>;
+}
+
 /** Streams, the recording and the replay buffer: one at a time of each name. */
-class EngineOutputs implements Outputs {
+export class EngineOutputs implements Outputs {
   private encoders = new Encoders();
   private running = new Map<OutputName, RunningOutput>();
   /** Starts that came while the output before was still ending. */
@@ -33,6 +40,7 @@ class EngineOutputs implements Outputs {
   constructor(
     private tell: Tell,
     private sound: SoundSide,
+    private surroundings: Surroundings = { limits: defaultLimits, freeBytes },
   ) {}
 
   apply(change: Change) {
@@ -123,14 +131,17 @@ class EngineOutputs implements Outputs {
   }
 
   private create(request: OutputStart): RunningOutput {
-    const { tell, encoders } = this;
+    const { tell, encoders, surroundings } = this;
     switch (request.output) {
       case 'stream': {
         const service = request.stream === 'vertical' ? 'vertical' : 'default';
-        return new Stream(request, encoders, signalsOf(tell, { type: 'streaming', service }));
+        const signal = signalsOf(tell, { type: 'streaming', service });
+        return new Stream(request, encoders, signal, surroundings.limits);
       }
-      case 'recording':
-        return new Recording(request, encoders, signalsOf(tell, { type: 'recording' }));
+      case 'recording': {
+        const signal = signalsOf(tell, { type: 'recording' });
+        return new Recording(request, encoders, signal, surroundings.freeBytes);
+      }
       case 'replay-buffer':
         return new ReplayBuffer(request, encoders, signalsOf(tell, { type: 'replay-buffer' }));
       default:

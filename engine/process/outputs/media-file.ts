@@ -10,8 +10,11 @@ interface Format {
   arguments: string[];
 }
 
-/** In pieces of half a second, so that whatever ends the file leaves it playable. */
-const fragments = ['-frag_duration', '500000', '-movflags', '+empty_moov+default_base_moof'];
+/**
+ * In pieces of half a second, so that whatever ends the file leaves it playable. The header waits for
+ * the first piece: only then can it say that the sound begins with the picture.
+ */
+const fragments = ['-frag_duration', '500000', '-movflags', '+delay_moov+default_base_moof'];
 
 const transport: Format = { extension: 'ts', arguments: ['-f', 'mpegts'] };
 

@@ -34,13 +34,15 @@ export class Recording {
   private announced: Promise<void> = Promise.resolve();
   /** A file for the next part, and the earliest time that it can begin. */
   private next: { path: string; from: EngineTime } | null = null;
+  /** Asked for before the first packet came. */
+  private earlySplit: EngineTime | null = null;
   private preparing: Promise<void> | null = null;
 
   constructor(
     private request: RecordingStart,
     private encoders: Encoders,
     private signal: Signal,
-    private readFreeBytes = freeBytes,
+    private readFreeBytes: (folder: string) => Promise<number>,
   ) {
     this.ended = new Promise(resolve => {
       this.settle = resolve;
@@ -51,7 +53,9 @@ export class Recording {
 
   /** Goes on in a new file, without losing a picture. */
   split() {
-    if (this.current) this.prepareNext(performance.now());
+    const now = performance.now();
+    if (this.current) this.prepareNext(now);
+    else this.earlySplit = now;
   }
 
   stop() {
@@ -127,6 +131,8 @@ export class Recording {
     void closed.then(error => {
       if (error) this.fail(this.toFailure(error));
     });
+    if (this.earlySplit !== null) this.prepareNext(this.earlySplit);
+    this.earlySplit = null;
   }
 
   private closePrevious() {

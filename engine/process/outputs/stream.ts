@@ -2,7 +2,7 @@ import type { StreamStart } from 'engine/protocol';
 import type { Encoders, RunningFeed } from './encoders';
 import { PacketSender } from './packet-sender';
 import { type Packet, pictureTrack } from './packets';
-import { defaultLimits, type PublishError, RtmpPublisher } from './rtmp/publisher';
+import { type PublishError, type PublisherLimits, RtmpPublisher } from './rtmp/publisher';
 import { parseTarget, type StreamTarget } from './rtmp/target';
 import { code, type Failure, type Signal } from './signals';
 
@@ -34,7 +34,7 @@ export class Stream {
     private request: StreamStart,
     encoders: Encoders,
     private signal: Signal,
-    private limits = defaultLimits,
+    private limits: PublisherLimits,
   ) {
     this.ended = new Promise(resolve => {
       this.settle = resolve;

@@ -1,4 +1,7 @@
-/** Pictures and sound for the tests of the outputs: each second begins with a flash and a beep. */
+/**
+ * Pictures and sound for the tests of the outputs. Each second begins with a flash, on the left half
+ * of the picture, and a beep; the right half counts the pictures.
+ */
 import { execFile } from 'node:child_process';
 import { promisify } from 'node:util';
 import type { MixedBlock, Outputs, SoundConsumer, SoundSide } from 'engine/process/parts';
@@ -7,6 +10,9 @@ import type { ContextState, VideoInfo } from 'engine/protocol';
 const run = promisify(execFile);
 
 const signalMs = 100;
+const darkest = 16;
+const countStep = 6;
+const countedTo = 30;
 const samplesPerMs = 48;
 /** As in the studio, sound comes later than the picture of the same time. */
 const soundLatencyMs = 100;
@@ -84,7 +90,7 @@ export class TestSignal {
           time: this.started + index * frameMs,
           width: canvas.width,
           height: canvas.height,
-          i420: this.paint(canvas, (index * frameMs) % 1000 < signalMs),
+          i420: this.paint(canvas, index),
         });
       }
       this.pictures.set(canvas.contextId, index);
@@ -99,16 +105,19 @@ export class TestSignal {
     return (this.blocks * 1024) / samplesPerMs;
   }
 
-  private paint({ width, height }: Canvas, flash: boolean) {
+  private paint({ width, height, frameRate }: Canvas, index: number) {
     const picture = new Uint8Array((width * height * 3) / 2).fill(128);
-    picture.fill(flash ? 235 : 16, 0, width * height);
+    const flash = ((index % frameRate) * 1000) / frameRate < signalMs;
+    const row = new Uint8Array(width).fill(flash ? 235 : 16);
+    row.fill(darkest + (index % countedTo) * countStep, width / 2);
+    for (let line = 0; line < height; line++) picture.set(row, line * width);
     return picture;
   }
 
-  /** Track 1 beeps at 1 kHz, track 2 at 2 kHz, and so on. */
+  /** Track 1 beeps at 1 kHz, track 2 at 2 kHz. */
   private mix(): MixedBlock {
     const tracks = new Map<number, Float32Array>();
-    for (let track = 1; track <= 6; track++) {
+    for (const track of [1, 2]) {
       const samples = new Float32Array(2048);
       for (let index = 0; index < 1024; index++) {
         const ms = this.blockTime + index / samplesPerMs;
@@ -125,71 +134,77 @@ export class TestSignal {
 
 export interface MediaSummary {
   codecs: string[];
-  frames: number;
-  /** Of the picture, in seconds. */
-  duration: number;
   width: number;
   height: number;
+  /** Counted by decoding: a file that can't be read to its end fails. */
+  frames: number;
+  /** The numbers that the pictures bear. */
+  counts: number[];
+  /** Milliseconds by which the beeps come after the flashes, one for each full second. */
+  soundOffsets: number[];
 }
 
-/** Counts by decoding: a file that can't be read to its end fails. */
-export async function inspect(file: string): Promise<MediaSummary> {
+const decode = async (file: string, options: string[]) => {
+  const command = ['-v', 'error', '-copyts', '-i', `file:${file}`, ...options, 'pipe:1'];
+  const { stdout } = await run('ffmpeg', command, { encoding: 'buffer', maxBuffer: 1e9 });
+  return new Uint8Array(stdout);
+};
+
+/** `track` is the sound track to listen to, from 0. */
+export async function inspect(file: string, track = 0): Promise<MediaSummary> {
   const { stdout } = await run('ffprobe', [
-    ...['-v', 'error', '-count_frames', '-show_entries'],
-    ...['stream=codec_name,nb_read_frames,width,height', '-of', 'json', `file:${file}`],
+    ...['-v', 'error', '-show_entries', 'stream=codec_name,width,height:frame=pts_time,media_type'],
+    ...['-of', 'json', `file:${file}`],
   ]);
-  const { streams } = JSON.parse(stdout) as { streams: Record<string, string | number>[] };
-  const times = await pictureTimes(file);
+  const { streams, frames } = JSON.parse(stdout) as {
+    streams: { codec_name: string; width?: number; height?: number }[];
+    frames: { media_type: string; pts_time: string }[];
+  };
+  const times = frames.flatMap(frame =>
+    frame.media_type === 'video' ? [Number(frame.pts_time) * 1000] : [],
+  );
+  const pictures = await decode(file, [
+    ...['-map', '0:v:0', '-fps_mode', 'passthrough', '-vf', 'scale=2:1:flags=area'],
+    ...['-f', 'rawvideo', '-pix_fmt', 'gray'],
+  ]);
+  const isFlash = (index: number) => pictures[index * 2] > 125;
+  const flashes = times.filter((_, index) => isFlash(index) && index > 0 && !isFlash(index - 1));
+  const beeps = await findBeeps(file, track);
+
   return {
-    codecs: streams.map(stream => String(stream.codec_name)),
-    frames: Number(streams[0].nb_read_frames),
-    duration: times.at(-1)! - times[0],
-    width: Number(streams[0].width),
-    height: Number(streams[0].height),
+    codecs: streams.map(stream => stream.codec_name),
+    width: streams[0].width ?? 0,
+    height: streams[0].height ?? 0,
+    frames: times.length,
+    // decoding spreads 16 to 235 over the whole range
+    counts: times.map((_, index) => Math.round((pictures[index * 2 + 1] * 219) / 255 / countStep)),
+    soundOffsets: flashes.flatMap(flash => {
+      const beep = beeps.find(time => Math.abs(time - flash) < 400);
+      return beep === undefined ? [] : [beep - flash];
+    }),
   };
 }
 
-export async function pictureTimes(file: string): Promise<number[]> {
-  const { stdout } = await run('ffprobe', [
-    ...['-v', 'error', '-select_streams', 'v:0', '-show_entries', 'frame=pts_time'],
-    ...['-of', 'csv=p=0', `file:${file}`],
-  ]);
-  // some frames are followed by empty lines
-  return stdout.split('\n').filter(Boolean).map(Number.parseFloat);
+/** Pictures that are missing between the first and the last of these counts. */
+export function missingPictures(counts: number[]) {
+  const steps = counts
+    .slice(1)
+    .map((count, index) => (count - counts[index] + countedTo) % countedTo);
+  // a picture that was left out is replaced by the one before
+  return steps.reduce((sum, step) => sum + Math.max(0, step - 1), 0);
 }
 
-const decode = (file: string, options: string[]) =>
-  run('ffmpeg', ['-v', 'error', '-copyts', '-i', `file:${file}`, ...options, 'pipe:1'], {
-    encoding: 'buffer',
-    maxBuffer: 1e9,
-  });
-
-/** Milliseconds by which the beeps come after the flashes, one for each second of the file. */
-export async function soundOffsets(file: string, track = 0): Promise<number[]> {
-  const times = await pictureTimes(file);
-  const pictures = (
-    await decode(file, ['-map', '0:v:0', '-fps_mode', 'passthrough', '-vf', 'scale=1:1', ...gray])
-  ).stdout;
-  const sound = await decode(file, [
+async function findBeeps(file: string, track: number) {
+  const bytes = await decode(file, [
     ...['-map', `0:a:${track}`, '-af', 'aresample=async=1:first_pts=0'],
     ...['-ac', '1', '-f', 'f32le', '-c:a', 'pcm_f32le'],
   ]);
-  const samples = new Float32Array(new Uint8Array(sound.stdout).buffer);
-
-  const flashes = times.filter((_, index) => pictures[index] > 125 && !(pictures[index - 1] > 125));
   const beeps: number[] = [];
-  let quietSince = 0;
-  for (const [index, sample] of samples.entries()) {
+  let loudUntil = Number.NEGATIVE_INFINITY;
+  for (const [index, sample] of new Float32Array(bytes.buffer).entries()) {
     if (Math.abs(sample) < 0.1) continue;
-    if (index - quietSince > 500 * samplesPerMs) beeps.push(index / samplesPerMs / 1000);
-    quietSince = index;
+    if (index - loudUntil > 500 * samplesPerMs) beeps.push(index / samplesPerMs);
+    loudUntil = index;
   }
-  return flashes
-    .filter(flash => flash > 0.5)
-    .flatMap(flash => {
-      const beep = beeps.find(time => Math.abs(time - flash) < 0.4);
-      return beep === undefined ? [] : [(beep - flash) * 1000];
-    });
+  return beeps;
 }
-
-const gray = ['-f', 'rawvideo', '-pix_fmt', 'gray'];

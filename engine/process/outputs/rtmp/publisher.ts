@@ -62,7 +62,7 @@ export class RtmpPublisher {
   constructor(
     private target: StreamTarget,
     private onLost: (error: PublishError) => void,
-    private limits = defaultLimits,
+    private limits: PublisherLimits,
   ) {
     const { host, port } = target;
     this.socket = target.secure

@@ -1,0 +1,211 @@
+import { execFileSync } from 'node:child_process';
+import { mkdtemp, readdir, rm, writeFile } from 'node:fs/promises';
+import { tmpdir } from 'node:os';
+import path from 'node:path';
+import type { RecordingStart } from 'engine/protocol';
+import { afterAll, beforeAll, describe, expect, test, vi } from 'vitest';
+import { MediaFile } from './media-file';
+import { inspect, missingPictures, testCanvas } from './test-signal';
+import { recordingTo, replaysTo, sleep, TestStudio, track } from './test-studio';
+
+vi.setConfig({ testTimeout: 20_000 });
+
+let folder: string;
+beforeAll(async () => {
+  folder = await mkdtemp(path.join(tmpdir(), 'recordings-'));
+});
+afterAll(() => rm(folder, { recursive: true, force: true }));
+
+const start = (request: RecordingStart) => ({ op: 'start-output', start: request }) as const;
+const stop = { op: 'stop-output', output: 'recording', force: false } as const;
+
+describe.concurrent('a recording', () => {
+  test.each(['mp4', 'mkv', 'mov', 'flv', 'ts'])('as %s is complete', async format => {
+    const studio = new TestStudio();
+    const request = recordingTo(path.join(folder, format));
+    studio.apply(start({ ...request, file: { ...request.file, format } }));
+    await studio.until('recording', 'start');
+    await sleep(2500);
+    studio.apply(stop);
+    const { file } = await studio.until('recording', 'wrote');
+    await studio.close();
+
+    expect(studio.of('recording')).toEqual(['starting', 'start', 'stopping', 'stop', 'wrote']);
+    expect(path.basename(file!)).toMatch(
+      new RegExp(`^\\d{4}-\\d\\d-\\d\\d \\d\\d-\\d\\d-\\d\\d.${format}$`),
+    );
+    const media = await inspect(file!);
+    expect(media.codecs).toEqual(['h264', 'aac']);
+    expect(missingPictures(media.counts)).toBeLessThanOrEqual(studio.skippedPictures);
+    expect(media.frames).toBeGreaterThan(60);
+    expect(media.soundOffsets.length).toBeGreaterThan(1);
+    for (const offset of media.soundOffsets) expect(Math.abs(offset)).toBeLessThan(40);
+  });
+
+  test('that is split, by command and by its rule, loses nothing', async () => {
+    const studio = new TestStudio();
+    const second = { track: 2, bitrate: 96, name: 'Game' };
+    const rule = { every: 'time', seconds: 2 } as const;
+    const request = recordingTo(path.join(folder, 'parts'), {
+      audio: [track, second],
+      split: rule,
+    });
+    studio.apply(start({ ...request, file: { ...request.file, nameFormat: 'one name' } }));
+    await studio.until('recording', 'start');
+    await sleep(300);
+    studio.apply({ op: 'split-recording' });
+    await studio.until('recording', 'wrote', 2);
+    studio.apply(stop);
+    await studio.until('recording', 'wrote', 3);
+    await studio.close();
+
+    const signals = ['starting', 'start', 'wrote', 'wrote', 'stopping', 'stop', 'wrote'];
+    expect(studio.of('recording')).toEqual(signals);
+    const files = studio.files('recording');
+    const names = ['one name.mp4', 'one name (2).mp4', 'one name (3).mp4'];
+    expect(files.map(file => path.basename(file))).toEqual(names);
+    expect(await readdir(path.join(folder, 'parts'))).toHaveLength(3);
+
+    const parts = await Promise.all(files.map(file => inspect(file, 1)));
+    const all = parts.flatMap(({ counts }) => counts);
+    expect(missingPictures(all)).toBeLessThanOrEqual(studio.skippedPictures);
+    // cut at key frames, which come once a second
+    expect(parts.slice(0, 2).map(({ frames }) => frames % 30)).toEqual([0, 0]);
+    for (const offset of parts.flatMap(({ soundOffsets }) => soundOffsets)) {
+      expect(Math.abs(offset)).toBeLessThan(40);
+    }
+  });
+
+  test('goes on at its size when the canvas changes', async () => {
+    const studio = new TestStudio();
+    studio.apply(start(recordingTo(path.join(folder, 'sizes'))));
+    await studio.until('recording', 'start');
+    await sleep(1200);
+    studio.signal.setCanvases([{ ...testCanvas, width: 160, height: 240 }]);
+    await sleep(1200);
+    studio.apply(stop);
+    const { file } = await studio.until('recording', 'wrote');
+    await studio.close();
+
+    const media = await inspect(file!);
+    expect([media.width, media.height]).toEqual([320, 180]);
+    expect(missingPictures(media.counts)).toBeLessThanOrEqual(studio.skippedPictures);
+    expect(media.frames).toBeGreaterThan(65);
+  });
+
+  test('survives the sudden death of the process that writes it', async () => {
+    const studio = new TestStudio();
+    studio.apply(start(recordingTo(path.join(folder, 'killed'))));
+    await studio.until('recording', 'start');
+    await sleep(3000);
+    const processes = execFileSync('ps', ['-eo', 'pid=,args='], { encoding: 'utf8' }).split('\n');
+    const writer = processes.find(line => line.includes(path.join(folder, 'killed')));
+    process.kill(Number.parseInt(writer!, 10), 'SIGKILL');
+    const { file } = await studio.until('recording', 'wrote');
+    await studio.close();
+
+    expect(studio.of('recording')).toEqual(['starting', 'start', 'stop -4', 'wrote']);
+    expect((await inspect(file!)).frames).toBeGreaterThan(30);
+  });
+
+  test('ends in order when the disk fills up', async () => {
+    let free = 1e9;
+    const studio = new TestStudio(undefined, { freeBytes: async () => free });
+    studio.apply(start(recordingTo(path.join(folder, 'full'))));
+    await studio.until('recording', 'start');
+    await sleep(700);
+    free = 50e6;
+    const { file } = await studio.until('recording', 'wrote');
+    await studio.close();
+    expect(studio.of('recording')).toEqual(['starting', 'start', 'stop -7', 'wrote']);
+    expect((await inspect(file!)).frames).toBeGreaterThan(20);
+  });
+
+  test.each([
+    { name: 'a folder that is a file', file: { folder: '/dev/null/x' }, audio: [track], code: -1 },
+    { name: 'an unknown format', file: { format: 'avi' }, audio: [track], code: -6 },
+    { name: 'two tracks as flv', file: { format: 'flv' }, audio: [track, track], code: -6 },
+  ])('to $name is refused with $code', async ({ file, audio, code }) => {
+    const studio = new TestStudio();
+    const request = recordingTo(folder, { audio });
+    studio.apply(start({ ...request, file: { ...request.file, ...file } }));
+    const { info } = await studio.until('recording', 'stop');
+    await studio.close();
+    expect(studio.of('recording')).toEqual(['starting', `stop ${code}`]);
+    expect(info.error).not.toBe('');
+  });
+
+  test('never replaces a file unless it is allowed to, and leaves none that is empty', async () => {
+    const own = path.join(folder, 'own');
+    const studio = new TestStudio();
+    studio.apply(start(recordingTo(own)), stop);
+    await studio.until('recording', 'stop');
+    expect(await readdir(own)).toEqual([]);
+
+    await writeFile(path.join(own, 'dear.mp4'), 'dear');
+    const request = recordingTo(own);
+    const file = { ...request.file, nameFormat: 'dear', overwriteIfExists: true };
+    studio.apply(start({ ...request, file }), stop);
+    await studio.until('recording', 'stop', 2);
+    expect(await readdir(own)).toEqual(['dear.mp4']);
+    studio.apply(stop);
+    await studio.close();
+    expect(studio.of('recording')).toEqual([
+      'starting',
+      'stopping',
+      'stop',
+      'starting',
+      'stopping',
+      'stop',
+    ]);
+  });
+});
+
+test('a full disk is told apart from other failures', async () => {
+  const configurations = new Map([[0, Buffer.alloc(0)]]);
+  const file = new MediaFile({
+    path: '/dev/full',
+    format: { extension: 'ts', arguments: ['-f', 'mpegts'] },
+    packets: { width: 320, height: 180, frameRate: 30, configurations },
+    sound: [],
+    from: 0,
+  });
+  for (let time = 0; time < 1000; time += 33) {
+    const data = Buffer.from([0, 0, 0, 1, 0x65, ...new Array(2000).fill(1)]);
+    file.write({ track: 0, time, decodeTime: time, key: true, data });
+  }
+  expect(await file.end()).toMatchObject({ kind: 'disk full' });
+});
+
+test('the replay buffer writes its last seconds while it goes on', async () => {
+  const studio = new TestStudio();
+  studio.apply({ op: 'start-output', start: replaysTo(path.join(folder, 'replays'), 2) });
+  await studio.until('replay-buffer', 'start');
+  await sleep(4300);
+  studio.apply({ op: 'save-replay' });
+  const first = await studio.until('replay-buffer', 'wrote');
+  studio.apply({ op: 'save-replay' }, { op: 'stop-output', output: 'replay-buffer', force: false });
+  await studio.until('replay-buffer', 'stop');
+  studio.apply({ op: 'save-replay' }, { op: 'stop-output', output: 'replay-buffer', force: true });
+  await studio.close();
+
+  expect(studio.of('replay-buffer')).toEqual([
+    'starting',
+    'start',
+    'writing',
+    'wrote',
+    'writing',
+    'stopping',
+    'wrote',
+    'stop',
+  ]);
+  expect(path.basename(first.file!)).toMatch(/^Clip \d{4}/);
+  for (const file of studio.files('replay-buffer')) {
+    const media = await inspect(file);
+    // from the key frame before
+    expect(media.frames).toBeGreaterThanOrEqual(60);
+    expect(media.frames).toBeLessThan(98);
+    expect(missingPictures(media.counts)).toBeLessThanOrEqual(studio.skippedPictures);
+    for (const offset of media.soundOffsets) expect(Math.abs(offset)).toBeLessThan(40);
+  }
+});

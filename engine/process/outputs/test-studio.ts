@@ -1,0 +1,143 @@
+/** Runs the outputs on test pictures and sound, and keeps what they report. */
+import type {
+  AudioTrackSettings,
+  Change,
+  EncoderSettings,
+  OutputSignalInfo,
+  RecordingStart,
+  ReplayStart,
+  StreamStart,
+} from 'engine/protocol';
+import { vi } from 'vitest';
+import { EngineOutputs, type Surroundings } from './index';
+import { freeBytes } from './recording';
+import { defaultLimits } from './rtmp/publisher';
+import { type Canvas, TestSignal, testCanvas } from './test-signal';
+
+type Kind = 'default' | 'vertical' | 'recording' | 'replay-buffer';
+
+interface Signalled {
+  kind: Kind;
+  info: OutputSignalInfo;
+  at: number;
+  file?: string;
+}
+
+export const track: AudioTrackSettings = { track: 1, bitrate: 128, name: '' };
+
+export const encoder = (canvas: Canvas = testCanvas): EncoderSettings => ({
+  encoder: 'x264',
+  preset: 'veryfast',
+  rateControl: 'CBR',
+  bitrate: 1000,
+  crf: 23,
+  keyframeSeconds: 1,
+  profile: '',
+  tune: '',
+  options: '',
+  width: canvas.width,
+  height: canvas.height,
+});
+
+export function recordingTo(folder: string, changes: Partial<RecordingStart> = {}): RecordingStart {
+  return {
+    output: 'recording',
+    context: testCanvas.contextId,
+    encoderOf: 'recording',
+    video: encoder(),
+    audio: [track],
+    split: null,
+    ...changes,
+    file: {
+      folder,
+      nameFormat: '%CCYY-%MM-%DD %hh-%mm-%ss',
+      format: 'mp4',
+      overwriteIfExists: false,
+      withoutSpaces: false,
+      ...changes.file,
+    },
+  };
+}
+
+export function replaysTo(folder: string, seconds: number): ReplayStart {
+  const { file, video, audio } = recordingTo(folder);
+  const common = { context: testCanvas.contextId, encoderOf: 'recording', video, audio } as const;
+  return { output: 'replay-buffer', file, prefix: 'Clip', suffix: '', seconds, ...common };
+}
+
+export function streamTo(server: string, changes: Partial<StreamStart> = {}): StreamStart {
+  return {
+    output: 'stream',
+    stream: 'horizontal',
+    context: testCanvas.contextId,
+    server,
+    key: 'secret-key',
+    video: encoder(),
+    audio: track,
+    delaySeconds: 0,
+    keepDelayOnReconnect: false,
+    reconnect: { enabled: true, retryDelaySeconds: 0.2, maxRetries: 25 },
+    ...changes,
+  };
+}
+
+export class TestStudio {
+  readonly signals: Signalled[] = [];
+  readonly signal: TestSignal;
+  readonly outputs: EngineOutputs;
+
+  constructor(canvases: Canvas[] = [testCanvas], surroundings: Partial<Surroundings> = {}) {
+    this.signal = new TestSignal(canvases);
+    this.outputs = new EngineOutputs(
+      report => {
+        if (report.report !== 'output') return;
+        const { info, file } = report;
+        const kind = (info.service ?? info.type) as Kind;
+        this.signals.push({ kind, info, file, at: performance.now() });
+      },
+      this.signal.sound,
+      { limits: defaultLimits, freeBytes, ...surroundings },
+    );
+    this.signal.feed(this.outputs);
+  }
+
+  apply(...changes: Change[]) {
+    for (const change of changes) this.outputs.apply(change);
+  }
+
+  /** What one output has signalled, as "stop" or, after a failure, "stop -5". */
+  of(kind: Kind) {
+    return this.signals
+      .filter(signalled => signalled.kind === kind)
+      .map(({ info }) => (info.code === 0 ? info.signal : `${info.signal} ${info.code}`));
+  }
+
+  /** Waits until an output has signalled that, as often as `count` says. */
+  async until(kind: Kind, signal: string, count = 1, timeout = 15_000): Promise<Signalled> {
+    const find = () =>
+      this.signals.filter(({ kind: other, info }) => other === kind && info.signal === signal);
+    await vi.waitUntil(() => find().length >= count, { timeout, interval: 5 });
+    return find()[count - 1];
+  }
+
+  /** Pictures that the encoders could not take: on a busy machine even a test has some. */
+  get skippedPictures() {
+    return [...this.outputs.figures().skippedFrames.values()].reduce(
+      (sum, count) => sum + count,
+      0,
+    );
+  }
+
+  files(kind: Kind) {
+    return this.signals.flatMap(signalled =>
+      signalled.kind === kind && signalled.file ? [signalled.file] : [],
+    );
+  }
+
+  async close() {
+    await this.outputs.end();
+    this.signal.close();
+  }
+}
+
+export const sleep = (ms: number) => new Promise(resolve => setTimeout(resolve, ms));
