@@ -97,15 +97,12 @@ export class RunningStudio {
 
   private async connect(): Promise<Browser> {
     const file = join(this.userData, 'browser/DevToolsActivePort');
-    const browser = await waitFor('the browser', async () => {
+    return waitFor('the browser', async () => {
       // The file can be that of the run before.
       const port = existsSync(file) && readFileSync(file, 'utf8').split('\n')[0];
-      return port && chromium.connectOverCDP(`http://127.0.0.1:${port}`).catch(() => null);
+      if (!port) return null;
+      return chromium.connectOverCDP(`http://127.0.0.1:${port}`).catch(() => null);
     });
-    browser.once('disconnected', () => {
-      this.browser = null;
-    });
-    return browser;
   }
 }
 

@@ -6,9 +6,11 @@ export function showErrorBox(title: string, text: string): Promise<void> {
   const box = spawn('zenity', ['--error', '--no-markup', `--title=${title}`, `--text=${text}`], {
     stdio: 'ignore',
   });
-  return new Promise(resolve => {
+  const close = () => box.kill();
+  process.once('exit', close);
+  return new Promise<void>(resolve => {
     box.on('exit', () => resolve());
     // Without the program the log alone tells it.
     box.on('error', () => resolve());
-  });
+  }).finally(() => process.off('exit', close));
 }

@@ -4,6 +4,7 @@ import { join } from 'node:path';
 import { runUpdateSteps } from 'app/updater';
 import { banner, publishManifest } from './build-info';
 import { applicationFolder, findFolders } from './folders';
+import { registerLinkHandler } from './link-handler';
 import { Log } from './log';
 import { handOver, takeSingleInstance } from './single-instance';
 import { Studio } from './studio';
@@ -36,4 +37,8 @@ for (const stream of [process.stdout, process.stderr]) stream.on('error', () => 
 const log = new Log(join(userData, 'app.log'));
 for (const line of banner(process.env.TARVO_VERSION ?? '')) log.info(line);
 
+// A run with its own data is a test, and leaves the user's desktop alone.
+if (!process.env.TARVO_CACHE_DIR) {
+  registerLinkHandler([process.execPath, process.argv[1]], log.error);
+}
 await runUpdateSteps(() => new Studio({ folders, instance, log }).open());

@@ -62,6 +62,8 @@ export class Studio {
   private farewell: typeof runFailure | null = null;
   private restartArguments: string[] | null = null;
   private isQuitting = false;
+  /** The user may still be reading the farewell. */
+  private hasEnded = false;
 
   constructor(private readonly options: StudioOptions) {
     const { folders, log } = options;
@@ -106,7 +108,10 @@ export class Studio {
     const { instance, log } = this.options;
     await instance.onSecondStart(argv => this.onSecondStart(argv));
     for (const signal of ['SIGINT', 'SIGTERM', 'SIGHUP'] as const) {
-      process.on(signal, () => this.shutdown.start());
+      process.on(signal, () => {
+        if (this.hasEnded) process.exit();
+        this.shutdown.start();
+      });
     }
     try {
       const shell = await this.shell;
@@ -235,11 +240,13 @@ export class Studio {
     await Promise.all([shell?.quit(), this.windowState.flush()]);
     await log.flush();
     instance.release();
+    this.hasEnded = true;
+    process.exitCode = this.farewell ? 1 : 0;
     if (this.farewell) await showErrorBox(this.farewell.title, this.farewell.text);
     if (this.restartArguments) {
       const command = [...process.execArgv, process.argv[1], ...this.restartArguments];
       spawn(process.execPath, command, { stdio: 'inherit', detached: true }).unref();
     }
-    process.exit(this.farewell ? 1 : 0);
+    process.exit();
   }
 }
