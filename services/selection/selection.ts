@@ -100,11 +100,8 @@ export class Selection {
     return this.select([...this.getIds(), ...resolveIds(items)]);
   }
 
-  /** The folders around these are left out too: they would bring them back. */
   deselect(items: SelectionItems): this {
-    const scene = this.getScene();
-    const left = new Set(resolveIds(items).flatMap(id => scene?.getNode(id)?.getPath() ?? id));
-    return this.select(this.getIds().filter(id => !left.has(id)));
+    return this.select(this.leaveOut(this.getIds(), resolveIds(items)));
   }
 
   reset(): this {
@@ -112,7 +109,7 @@ export class Selection {
   }
 
   invert(): this {
-    return this.select(this.getInvertedIds());
+    return this.select(this.leaveOut(this.getScene()?.getNodesIds() ?? [], this.getIds()));
   }
 
   selectAll(): this {
@@ -168,16 +165,12 @@ export class Selection {
   }
 
   getInvertedIds(): string[] {
-    const ids = new Set(this.getIds());
-    return (
-      this.getScene()
-        ?.getNodesIds()
-        .filter(id => !ids.has(id)) ?? []
-    );
+    return this.getInverted().map(({ id }) => id);
   }
 
   getInverted(): SceneNode[] {
-    return new Selection(this.sceneId, this.getInvertedIds()).getNodes();
+    const ids = new Set(this.getIds());
+    return (this.getScene()?.getNodes() ?? []).filter(({ id }) => !ids.has(id));
   }
 
   getSources(): Source[] {
@@ -434,6 +427,13 @@ export class Selection {
 
   setParent(folderId: string) {
     for (const { id } of this.getRootNodes().reverse()) this.getScene()!.setParent(id, folderId);
+  }
+
+  /** The folders around them go too: they would bring the nodes back. */
+  private leaveOut(ids: string[], unwanted: string[]): string[] {
+    const scene = this.getScene();
+    const left = new Set(unwanted.flatMap(id => scene?.getNode(id)?.getPath() ?? id));
+    return ids.filter(id => !left.has(id));
   }
 
   protected requireUnfrozen() {

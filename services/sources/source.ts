@@ -189,10 +189,10 @@ export class Source implements Readonly<SourceState> {
     return details;
   }
 
-  /** Null when the source allows no second one. */
+  /** Null when the source allows no second one, as a scene. */
   @ExecuteInWorkerProcess()
   duplicate(sourceId?: string): Source | null {
-    if (this.doNotDuplicate) return null;
+    if (this.doNotDuplicate || this.type === 'scene') return null;
     // The copy's media are backed up under an id of their own.
     const { mediaBackup: _, ...propertiesManagerSettings } = this.propertiesManagerSettings;
     return this.sourcesService.createSource(this.name, this.type, this.getSettings(), {
