@@ -3,6 +3,11 @@ import type { EngineTime } from '../parts';
 
 /** Timers fire on whole milliseconds; a frame may be this early. */
 const EARLY_MS = 1;
+/**
+ * Share of a frame's time that is left between two frames even when the engine is late: without it a
+ * busy machine would compose pictures and never get to hand them on.
+ */
+const BREATH = 0.3;
 
 interface Beat {
   interval: number;
@@ -53,9 +58,15 @@ export class FrameClock {
     if (this.timer) clearTimeout(this.timer);
     this.timer = null;
     if (this.beats.size === 0) return;
+    const now = performance.now();
     let due = Number.POSITIVE_INFINITY;
-    for (const { interval, next } of this.beats.values()) due = Math.min(due, next * interval);
-    this.timer = setTimeout(() => this.tick(), Math.max(0, Math.floor(due - performance.now())));
+    let shortest = Number.POSITIVE_INFINITY;
+    for (const { interval, next } of this.beats.values()) {
+      due = Math.min(due, next * interval);
+      shortest = Math.min(shortest, interval);
+    }
+    const delay = Math.max(Math.floor(due - now), Math.ceil(shortest * BREATH));
+    this.timer = setTimeout(() => this.tick(), delay);
   }
 
   private tick() {

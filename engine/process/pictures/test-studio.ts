@@ -2,17 +2,16 @@ import type {
   Change,
   DisplayState,
   InputState,
-  ItemState,
   Report,
   Settings,
   SourceState,
-  VideoInfo,
 } from 'engine/protocol';
 import { WebSocket } from 'ws';
 import { compileCompositor } from '../compositor/test-compositor';
 import type { ComposedPicture, Outputs, SoundSide } from '../parts';
 import { decodePicture } from '../sources/decode-picture';
 import { PicturesSide } from '.';
+import { context, display, type ItemPart, input, program, scene } from './test-records';
 
 export interface SentPicture {
   width: number;
@@ -20,20 +19,6 @@ export interface SentPicture {
   time: number;
   pixels: Buffer;
 }
-
-const video: VideoInfo = {
-  fpsNum: 30,
-  fpsDen: 1,
-  baseWidth: 320,
-  baseHeight: 180,
-  outputWidth: 320,
-  outputHeight: 180,
-  outputFormat: 1,
-  colorspace: 2,
-  range: 2,
-  scaleType: 3,
-  fpsType: 1,
-};
 
 /** The pictures side with a studio around it that is as small as can be. */
 export class TestStudio {
@@ -55,7 +40,7 @@ export class TestStudio {
       compositor: await compileCompositor(),
       readPicture: decodePicture,
     });
-    studio.apply({ op: 'put-context', state: { contextId: 1, video } });
+    studio.apply(context(1, 320, 180, 30));
     return studio;
   }
 
@@ -103,76 +88,21 @@ export class TestStudio {
   }
 
   input(handle: number, type: string, settings: Settings, more: Partial<InputState> = {}) {
-    this.put(handle, {
-      kind: 'input',
-      name: `${type}_${handle}`,
-      type,
-      settings,
-      muted: false,
-      volume: 1,
-      audioMixers: 255,
-      monitoringType: 0,
-      forceMono: false,
-      syncOffsetMs: 0,
-      deinterlaceMode: 0,
-      deinterlaceFieldOrder: 0,
-      filters: [],
-      ...more,
-    });
+    this.put(handle, input(type, settings, { name: `${type}_${handle}`, ...more }));
   }
 
-  scene(handle: number, items: (Partial<ItemState> & { source: number })[]) {
-    this.put(handle, {
-      kind: 'scene',
-      name: `scene_${handle}`,
-      filters: [],
-      items: items.map((item, index) => ({
-        id: index + 1,
-        context: 1,
-        x: 0,
-        y: 0,
-        scaleX: 1,
-        scaleY: 1,
-        rotation: 0,
-        crop: { top: 0, right: 0, bottom: 0, left: 0 },
-        visible: true,
-        streamVisible: true,
-        recordingVisible: true,
-        scaleFilter: 0,
-        blendingMode: 0,
-        blendingMethod: 0,
-        selected: false,
-        ...item,
-      })),
-    });
+  scene(handle: number, items: ItemPart[]) {
+    this.put(handle, scene(items));
   }
 
   program(handle: number | null, backstage: number[] = [], multipleRendering = false) {
-    this.apply({
-      op: 'put-global',
-      state: { channels: [handle, null, null, null, null, null], backstage, multipleRendering },
-    });
+    this.apply(program(handle, { backstage, multipleRendering }));
   }
 
   /** Opens a display and a page that shows it. Each call of the result gives the next picture. */
   async watch(more: Partial<DisplayState> = {}): Promise<() => Promise<SentPicture>> {
     const name = `display ${this.sockets.length}`;
-    this.apply({
-      op: 'put-display',
-      state: {
-        name,
-        context: 1,
-        source: null,
-        mode: 'program',
-        width: 320,
-        height: 180,
-        paddingColor: { r: 0, g: 0, b: 0 },
-        paddingSize: 0,
-        drawsUi: false,
-        drawsGuideLines: false,
-        ...more,
-      },
-    });
+    this.apply(display({ name, width: 320, height: 180, ...more }));
     const socket = this.connect('secret', 'http://studio.localhost');
     const frames: SentPicture[] = [];
     let wake = () => {};
