@@ -1,6 +1,5 @@
 import { existsSync, readdirSync, readFileSync } from 'node:fs';
 import { join } from 'node:path';
-import { fallbackDictionary } from 'app/i18n/fallback-dictionary';
 import { Global } from 'obs-api';
 import { getServiceInstance, mutation, PersistentStatefulService } from 'services/core';
 import { getIpc, getStartRecord } from 'shell/client/ipc';
@@ -52,8 +51,7 @@ export class I18nService extends PersistentStatefulService<I18nState> {
     if (this.isLoaded) return;
     const wanted = this.state.locale || LANG_CODE_MAP[getStartRecord().locale] || fallbackLocale;
     const locale = this.localeIsSupported(wanted) ? wanted : fallbackLocale;
-    this.loadDictionary(locale);
-    this.loadDictionary(fallbackLocale);
+    if (locale !== fallbackLocale) this.loadedDictionaries[locale] = this.readDictionary(locale);
     Global.locale = locale;
     this.SET_LOCALE(locale);
     this.SET_LOCALE_LIST(
@@ -72,18 +70,9 @@ export class I18nService extends PersistentStatefulService<I18nState> {
     getIpc().send('restartApp', []);
   }
 
-  getFallbackLocale() {
-    return fallbackLocale;
-  }
-
+  /** Without English, which every window has from the start. */
   getLoadedDictionaries() {
     return this.loadedDictionaries;
-  }
-
-  loadDictionary(locale: string): Dictionary {
-    this.loadedDictionaries[locale] ??=
-      locale === fallbackLocale ? fallbackDictionary : this.readDictionary(locale);
-    return this.loadedDictionaries[locale];
   }
 
   localeIsSupported(locale: string) {
