@@ -1,0 +1,62 @@
+import { type CSSProperties, type MouseEventHandler, useEffect, useRef } from 'react';
+import type { CanvasDisplay } from 'services/video';
+import { Display as EngineDisplay } from 'services/video/display';
+import type { Area } from 'util/rect';
+import { v4 as uuid } from 'uuid';
+import { useRealmObject } from 'views/hooks/use-realm-object';
+import { Services } from 'views/services';
+
+interface DisplayProps {
+  /** One source, scene or transition; without it, the canvas of `type`. */
+  sourceId?: string;
+  type?: CanvasDisplay;
+  /** 0 the canvas itself, 1 what is streamed, 2 what is recorded. */
+  renderingMode?: number;
+  /** Border around the picture, in device pixels. */
+  paddingSize?: number;
+  /** Marks for editing are drawn over the picture. */
+  drawUI?: boolean;
+  clickHandler?: MouseEventHandler<HTMLDivElement>;
+  /** Told where in its element the picture is drawn, in device pixels. */
+  onOutputResize?: (region: Area) => void;
+  id?: string;
+  style?: CSSProperties;
+}
+
+/** Gives a picture of the engine its place in a view. */
+export default function Display(props: DisplayProps) {
+  const {
+    sourceId,
+    type = 'horizontal',
+    renderingMode = 0,
+    paddingSize = 0,
+    drawUI = false,
+  } = props;
+  const element = useRef<HTMLDivElement>(null);
+  const onOutputResize = useRef(props.onOutputResize);
+  onOutputResize.current = props.onOutputResize;
+  const { displayBackground } = useRealmObject(Services.CustomizationService.state);
+
+  useEffect(() => {
+    const display = new EngineDisplay(uuid(), {
+      ...{ sourceId, type, renderingMode, paddingSize },
+      paddingColor: displayBackground,
+    });
+    display.setShoulddrawUI(drawUI);
+    display.onOutputResize(region => onOutputResize.current?.(region));
+    display.trackElement(element.current!);
+    return () => display.destroy();
+  }, [sourceId, type, renderingMode, paddingSize, drawUI, displayBackground]);
+
+  return (
+    // biome-ignore lint/a11y/noStaticElementInteractions: a picture whose owner may take clicks
+    // biome-ignore lint/a11y/useKeyWithClickEvents: keys are the owner's
+    <div
+      id={props.id}
+      ref={element}
+      className="display"
+      style={{ flexGrow: 1, height: '100%', background: 'var(--section)', ...props.style }}
+      onClick={props.clickHandler}
+    />
+  );
+}
