@@ -1,7 +1,7 @@
 import { beforeAll, expect, test } from 'vitest';
 import { findDifferences } from './consistency';
 import type { Scene } from './index';
-import { startStudio, type Studio } from './studio.fixture';
+import { type Studio, startStudio } from './studio.fixture';
 
 let studio: Studio;
 
@@ -111,7 +111,9 @@ test('whatever is done, the engine and the records describe the same scenes', ()
 
 test('the comparison sees what only one side has changed', () => {
   const scene = studio.scenes.createScene('Scene');
-  const [lower, upper] = ['Lower', 'Upper'].map(name => scene.createAndAddSource(name, 'color_source'));
+  const [lower, upper] = ['Lower', 'Upper'].map(name =>
+    scene.createAndAddSource(name, 'color_source'),
+  );
   expect(findDifferences(studio)).toEqual([]);
   scene.getObsScene().moveItem(0, 1);
   expect(findDifferences(studio)).toHaveLength(1);

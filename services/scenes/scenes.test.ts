@@ -1,6 +1,8 @@
-import { mkdirSync, mkdtempSync, writeFileSync } from 'node:fs';
-import { tmpdir } from 'node:os';
+import { mkdirSync, writeFileSync } from 'node:fs';
 import { join } from 'node:path';
+import type { Settings } from 'obs-api';
+import type { Observable } from 'rxjs';
+import { makeFolder } from 'services/core/worker.fixture';
 import { afterEach, beforeAll, beforeEach, expect, test, vi } from 'vitest';
 import { findDifferences } from './consistency';
 import type { Scene, SceneNode } from './index';
@@ -21,21 +23,26 @@ afterEach(() => {
   expect(findDifferences(studio)).toEqual([]);
 });
 
-const add = (name: string, settings: object = { width: 200, height: 100 }) =>
+const add = (name: string, settings: Settings = { width: 200, height: 100 }) =>
   scene.createAndAddSource(name, 'color_source', settings);
 const names = (nodes: SceneNode[]) => nodes.map(({ name }) => name);
 
 /** What the services tell of. The sources service hears of scenes first, and removes what nobody shows. */
 function record() {
   const events: string[] = [];
-  const { scenes, sources } = studio;
-  const subscriptions = [
-    ...(['sceneAdded', 'sceneRemoved', 'sceneSwitched', 'itemAdded', 'itemRemoved'] as const).map(
-      event => scenes[event].subscribe(({ name }) => events.push(`${event} ${name}`)),
-    ),
-    scenes.itemUpdated.subscribe(({ name }) => events.push(`itemUpdated ${name}`)),
-    sources.sourceRemoved.subscribe(({ name }) => events.push(`sourceRemoved ${name}`)),
-  ];
+  const { sceneSwitched, sceneRemoved, itemAdded, itemRemoved, itemUpdated } = studio.scenes;
+  const { sourceRemoved } = studio.sources;
+  const subjects: Record<string, Observable<{ name: string }>> = {
+    sceneSwitched,
+    sceneRemoved,
+    itemAdded,
+    itemRemoved,
+    itemUpdated,
+    sourceRemoved,
+  };
+  const subscriptions = Object.entries(subjects).map(([event, subject]) =>
+    subject.subscribe(({ name }) => events.push(`${event} ${name}`)),
+  );
   return () => {
     for (const subscription of subscriptions) subscription.unsubscribe();
     return events;
@@ -219,7 +226,7 @@ test('a collection fills a scene', () => {
 });
 
 test('files become sources, and directories folders', () => {
-  const folder = mkdtempSync(join(tmpdir(), 'tarvo-scene-'));
+  const folder = makeFolder();
   for (const name of ['a.png', 'b.GIF', 'notes.docx']) writeFileSync(join(folder, name), '');
   mkdirSync(join(folder, 'more.old'));
   writeFileSync(join(folder, 'more.old', 'c.txt'), '');

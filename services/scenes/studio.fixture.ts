@@ -6,21 +6,30 @@ import type { SelectionService } from 'services/selection';
 import type { SourcesService } from 'services/sources';
 import type { TransitionsService } from 'services/transitions';
 import type { VideoSettingsService } from 'services/video-settings';
-import { vi } from 'vitest';
 
 /** The services of scenes with the engine's model, without its process, and with one empty scene. */
 export async function startStudio() {
-  const { getService, sent } = await startWorker(() => [
-    vi.importActual('app-services'),
-    import('services/settings').then(({ SettingsService }) => ({ SettingsService })),
-    import('services/video-settings').then(({ VideoSettingsService }) => ({
-      VideoSettingsService,
-    })),
+  const { getService } = await startWorker(() => [
+    import('services/dual-output'),
+    import('services/hosts'),
+    import('services/i18n'),
+    import('services/navigation'),
+    import('services/platform-apps'),
+    import('services/scene-collections'),
+    import('services/scenes'),
+    import('services/selection'),
+    import('services/settings'),
+    import('services/sources'),
+    import('services/transitions'),
+    import('services/usage-statistics'),
+    import('services/user'),
+    import('services/video'),
+    import('services/video-settings'),
+    import('services/windows'),
   ]);
   getService<I18nService>('I18nService').load();
   const studio = {
     obs: await import('obs-api'),
-    sent,
     getService,
     scenes: getService<ScenesService>('ScenesService'),
     sources: getService<SourcesService>('SourcesService'),
