@@ -1,0 +1,100 @@
+import { mkdirSync, mkdtempSync, readFileSync, writeFileSync } from 'node:fs';
+import { tmpdir } from 'node:os';
+import { dirname, join } from 'node:path';
+import { setTimeout as sleep } from 'node:timers/promises';
+import { afterAll, afterEach, beforeAll, expect, test } from 'vitest';
+import { type PrivateDisplay, startDisplay } from './display';
+import { isRunning, type RunningProcess, RunningStudio, waitFor } from './studio';
+
+let display: PrivateDisplay;
+let studio: RunningStudio;
+
+beforeAll(async () => {
+  display = await startDisplay();
+});
+afterAll(() => display.stop());
+afterEach(() => studio.closeAndRemoveData());
+
+async function start(options: { folder?: string } = {}) {
+  studio = new RunningStudio({ environment: display.environment, ...options });
+  await waitFor('the frame', () => evaluate('Boolean(document.querySelector("#mainWrapper"))'));
+}
+
+const evaluate = (expression: string) => studio.evaluate('main', expression).catch(() => undefined);
+const theme = `sm.getResource('CustomizationService').currentTheme`;
+
+const find = (command: RegExp) => studio.processes.find(running => command.test(running.command));
+const allEnded = (processes: RunningProcess[]) =>
+  waitFor('the end of every process', () => !processes.some(isRunning));
+
+test('closing the main window ends every process', async () => {
+  await start();
+  const { processes } = studio;
+  expect(processes.length).toBeGreaterThan(5);
+  const page = await studio.page('main');
+  await page.close({ runBeforeUnload: true });
+  expect(await studio.ended).toBe(0);
+  await allEnded(processes);
+});
+
+test('a second start hands over its links and clears nothing', async () => {
+  await start();
+  const { log } = studio;
+  const second = new RunningStudio({
+    folder: studio.folder,
+    args: ['--clearCacheDir', 'tarvo://settings/General'],
+  });
+  expect(await second.ended).toBe(0);
+  await waitFor('the settings', () =>
+    evaluate(`sm.getResource('WindowsService').state.child.componentName === 'Settings'`),
+  );
+  expect(studio.log.startsWith(log)).toBe(true);
+});
+
+test.each([
+  { name: 'the main process', command: /dist\/main/ },
+  { name: 'the worker', command: /dist\/worker/ },
+  { name: 'the browser', command: /--remote-debugging-pipe/ },
+])('after a kill of $name everything ends, and the next run has the last state', async kill => {
+  await start();
+  await evaluate(`sm.getResource('CustomizationService').setTheme('day-theme')`);
+  const { processes, folder } = studio;
+  process.kill(find(kill.command)!.pid, 'SIGKILL');
+  await allEnded(processes.slice(1));
+  await studio.close();
+
+  await start({ folder });
+  expect(await evaluate(theme)).toBe('day-theme');
+});
+
+test('a call waits for a worker that is still starting; when that dies, the user is told', async () => {
+  studio = new RunningStudio({ environment: display.environment });
+  const worker = await waitFor('the worker', () => find(/dist\/worker/));
+  process.kill(worker.pid, 'SIGSTOP');
+  await waitFor('the page', () => evaluate('Boolean(globalThis.sm?.internalApiClient)'));
+  let answer: unknown;
+  const call = evaluate(`sm.getResource('WindowsService').getChildWindowOptions().isShown`);
+  void call.then(value => {
+    answer = value;
+  });
+  await sleep(500);
+  expect(answer).toBeUndefined();
+  process.kill(worker.pid, 'SIGCONT');
+  expect(await call).toBe(false);
+
+  process.kill(worker.pid, 'SIGKILL');
+  await waitFor('the message', () => find(/zenity --error/));
+  await waitFor('the end of the browser', () => !find(/--remote-debugging-pipe/));
+  expect(studio.log).toContain('[error] [main-process] - The worker ended (SIGKILL)');
+});
+
+test('a damaged database is kept beside its place', async () => {
+  const folder = mkdtempSync(join(tmpdir(), 'tarvo-run-'));
+  const file = join(folder, 'tarvo-client/persistent.realm');
+  mkdirSync(dirname(file));
+  writeFileSync(file, '{"version":2,"tab');
+  await start({ folder });
+  expect(await evaluate(theme)).toBe('night-theme');
+  expect(readFileSync(`${file}.damaged`, 'utf8')).toBe('{"version":2,"tab');
+  expect(studio.log).toContain('persistent.realm is damaged');
+});
