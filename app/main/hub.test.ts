@@ -94,6 +94,8 @@ test('a worker that answers the shutdown may take its time, a silent one gets 10
   patient.start();
   patient.start();
   expect(sent).toEqual(['worker shutdown']);
+  patient.workerListens();
+  expect(sent).toEqual(['worker shutdown', 'worker shutdown']);
   patient.acknowledge();
   vi.advanceTimersByTime(60_000);
   expect(close).not.toHaveBeenCalled();

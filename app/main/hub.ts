@@ -80,6 +80,7 @@ export class Hub {
       'storage-changed': (key: string, text: string | null) => storedData.storageChanged(key, text),
       'database-changed': (changes: RowChange[]) => storedData.databaseChanged(changes),
       AppInitFinished: () => this.onWorkerReady(),
+      'shutdown-watch': () => shutdown.workerListens(),
       acknowledgeShutdown: () => shutdown.acknowledge(),
       shutdownComplete: () => shutdown.complete(),
       startupError: (message: string) => parts.onStartupError(message),

@@ -33,6 +33,11 @@ export class Shutdown {
     this.timer = setTimeout(() => this.complete(), acknowledgeMilliseconds);
   }
 
+  /** The worker hears requests only from now on; an earlier one was lost on it. */
+  workerListens() {
+    if (this.state === 'asked') this.parts.worker.send('shutdown');
+  }
+
   /** From now on the worker may take its time. */
   acknowledge() {
     clearTimeout(this.timer);

@@ -120,6 +120,7 @@ export class Studio {
       await this.openMainWindow(shell);
       await this.openChildWindow();
     } catch (error) {
+      if (this.shutdown.isClosing) return; // the browser ended on purpose
       log.error('The windows could not be opened:', error);
       this.farewell = startFailure;
       this.shutdown.complete();

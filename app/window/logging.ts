@@ -9,15 +9,15 @@ const sendToLog = (level: Level, message: string) =>
   getIpc().send('logmsg', { level, sender: getStartRecord().windowId, message });
 
 /**
- * Writes what this window prints into the log of the studio too. Texts go as they are, everything
- * else as `describe` puts it.
+ * Sends what this window prints to the log of the studio. Texts go as they are, everything else as
+ * `describe` puts it.
  */
-export function relayConsole(describe: (value: unknown) => string) {
+export function relayConsole(describe: (value: unknown) => string, { alsoPrint = false } = {}) {
   const toText = (value: unknown) => (typeof value === 'string' ? value : describe(value));
   for (const [method, level] of Object.entries(levels)) {
     const print = console[method as keyof typeof levels].bind(console);
     console[method as keyof typeof levels] = (...values: unknown[]) => {
-      print(...values);
+      if (alsoPrint) print(...values);
       sendToLog(level, values.map(toText).join(' '));
     };
   }
@@ -45,7 +45,7 @@ export function reportUncaught(error: unknown) {
 
 /** The log of a page: what it prints, and what nobody caught in it. */
 export function startPageLog() {
-  relayConsole(describeValue);
+  relayConsole(describeValue, { alsoPrint: true });
   addEventListener('error', ({ message, error }) => reportUncaught(error ?? message));
   addEventListener('unhandledrejection', ({ reason }) => console.error(reason));
 }

@@ -44,24 +44,27 @@ export class AppService extends StatefulService<AppState> {
   /** Everything that still needs the engine releases it now. */
   shutdownStarted = new Subject<void>();
 
+  private isAskedToEnd = false;
   private isEnding = false;
   private running = 0;
   /** Set while the loading mode begins. */
   private entry: Promise<void> | null = null;
   /** What lies over the main window is hidden; so it is at the start. */
   private hidesMainWindow = true;
-  private loaded: Promise<void> | null = null;
+  private finishLoad!: () => void;
+  private loaded = new Promise<void>(resolve => {
+    this.finishLoad = resolve;
+  });
 
   override init() {
     getIpc().on('shutdown', () => this.onShutdown());
+    getIpc().send('shutdown-watch');
     if (isDevelopment()) getIpc().on('showErrorAlert', () => this.SET_ERROR_ALERT(true));
   }
 
   /** Called once, when the engine runs. A failure is for good. */
   async load() {
-    if (this.isEnding) return;
-    this.loaded = this.startServices();
-    await this.loaded;
+    await this.startServices().finally(this.finishLoad);
   }
 
   /** The loading mode lasts until everything that was started in it has ended. */
@@ -102,6 +105,8 @@ export class AppService extends StatefulService<AppState> {
   }
 
   private async onShutdown() {
+    if (this.isAskedToEnd) return;
+    this.isAskedToEnd = true;
     this.windowsService.hideMainWindow();
     getIpc().send('acknowledgeShutdown');
     // What has just been started can't be ended yet.
