@@ -121,11 +121,11 @@ export class AppService extends StatefulService<AppState> {
     }
     this.START_LOADING();
     this.loadingChanged.next(true);
-    const { componentName, queryParams } = this.windowsService.state.child;
+    const { componentName, queryParams, isShown } = this.windowsService.state.child;
     const startedThere =
       componentName === 'ManageSceneCollections' ||
       (componentName === 'Settings' && queryParams?.categoryName === 'Stream');
-    if (!startedThere) void this.windowsService.closeChildWindow();
+    if (isShown && !startedThere) void this.windowsService.closeChildWindow();
     await attempt('Closing the windows', () => this.windowsService.closeAllOneOffs());
     await sleep(200);
     await attempt('Stopping the auto-save', () => this.sceneCollectionsService.disableAutoSave());
