@@ -164,10 +164,12 @@ export async function inspect(file: string, track = 0): Promise<MediaSummary> {
     frame.media_type === 'video' ? [Number(frame.pts_time) * 1000] : [],
   );
   const pictures = await decode(file, [
-    ...['-map', '0:v:0', '-fps_mode', 'passthrough', '-vf', 'scale=2:1:flags=area'],
-    ...['-f', 'rawvideo', '-pix_fmt', 'gray'],
+    ...['-map', '0:v:0', '-fps_mode', 'passthrough', '-vf', 'scale=2:2:flags=area'],
+    ...['-f', 'rawvideo', '-pix_fmt', 'yuv420p'],
   ]);
-  const isFlash = (index: number) => pictures[index * 2] > 125;
+  // two by two pixels: four bytes of brightness, two of colour
+  const brightness = (index: number, pixel: number) => pictures[index * 6 + pixel];
+  const isFlash = (index: number) => brightness(index, 0) > 125;
   const flashes = times.filter((_, index) => isFlash(index) && index > 0 && !isFlash(index - 1));
   const beeps = await findBeeps(file, track);
 
@@ -176,8 +178,7 @@ export async function inspect(file: string, track = 0): Promise<MediaSummary> {
     width: streams[0].width ?? 0,
     height: streams[0].height ?? 0,
     frames: times.length,
-    // decoding spreads 16 to 235 over the whole range
-    counts: times.map((_, index) => Math.round((pictures[index * 2 + 1] * 219) / 255 / countStep)),
+    counts: times.map((_, index) => Math.round((brightness(index, 1) - darkest) / countStep)),
     soundOffsets: flashes.flatMap(flash => {
       const beep = beeps.find(time => Math.abs(time - flash) < 400);
       return beep === undefined ? [] : [beep - flash];
