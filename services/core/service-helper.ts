@@ -3,7 +3,7 @@ import { inheritMutations } from './mutations';
 /** What every object of a helper class carries: it stands for one thing of a service, in any window. */
 export interface Helper {
   _isHelper: true;
-  /** Identify the thing, such as ids. */
+  /** Identify the thing, such as ids. A class can give others than it was constructed with. */
   _constructorArgs: unknown[];
   _resourceId: string;
   isDestroyed(): boolean;
@@ -12,27 +12,31 @@ export interface Helper {
 
 type HelperClass = new (...args: never[]) => { isDestroyed(): boolean };
 
+type Method = (this: Helper, ...args: unknown[]) => unknown;
+
 export const isHelper = (value: unknown): value is Helper =>
   typeof value === 'object' && value !== null && (value as Helper)._isHelper === true;
 
-export const helperResourceId = (className: string, constructorArgs: unknown[]) =>
-  className + JSON.stringify(constructorArgs);
-
-/** The data of a destroyed object stay readable; its methods fail. */
-function guardDestroyed<T extends Helper>(helper: T): T {
-  return new Proxy(helper, {
-    get(target, key, receiver) {
-      const value = Reflect.get(target, key, receiver);
-      if (typeof value !== 'function' || key === 'isDestroyed' || key === 'constructor')
-        return value;
-      if (!target.isDestroyed()) return value;
-      return () => {
+/**
+ * The data of a destroyed object stay readable; its methods fail. They are replaced once for the class:
+ * lists make such objects by the thousand.
+ */
+function guardMethods(prototype: object) {
+  const guarded = new Set(['constructor', 'isDestroyed']);
+  for (let owner = prototype; owner !== Object.prototype; owner = Object.getPrototypeOf(owner)) {
+    for (const [name, { value }] of Object.entries(Object.getOwnPropertyDescriptors(owner))) {
+      if (guarded.has(name) || typeof value !== 'function') continue;
+      guarded.add(name);
+      const run = value as Method;
+      const method: Method = function (...args) {
+        if (!this.isDestroyed()) return run.apply(this, args);
         throw new Error(
-          `Trying to call the method "${String(key)}" on destroyed object "${target._resourceId}"`,
+          `Trying to call the method "${name}" on destroyed object "${this._resourceId}"`,
         );
       };
-    },
-  });
+      Object.defineProperty(prototype, name, { value: method, configurable: true, writable: true });
+    }
+  }
 }
 
 /** Marks a class whose objects belong to a service and are addressed across windows by their arguments. */
@@ -44,15 +48,20 @@ export function ServiceHelper(parentServiceName: string) {
 
         constructor(...args: unknown[]) {
           super(...args);
-          this._isHelper = true;
-          this._constructorArgs = args;
-          this._resourceId = helperResourceId(Base.name, args);
-          // biome-ignore lint/correctness/noConstructorReturn: callers get the guarded object only
-          return guardDestroyed(this);
+          if (!this._constructorArgs) this._constructorArgs = args;
+        }
+
+        override get _isHelper() {
+          return true as const;
+        }
+
+        override get _resourceId() {
+          return Base.name + JSON.stringify(this._constructorArgs);
         }
       },
     }[Base.name];
     inheritMutations(Named);
+    guardMethods(Named.prototype);
     return Named as unknown as T;
   };
 }

@@ -165,7 +165,9 @@ export class SceneItem extends SceneItemNode<SceneItemState> implements Readonly
     if (locked && this.isSelected()) this.deselect();
 
     this.UPDATE(changes);
-    this.scenesService.itemUpdated.next(this.getModel());
+    // The model is large, and a drag changes many items many times a second.
+    const { itemUpdated } = this.scenesService;
+    if (itemUpdated.observed) itemUpdated.next(this.getModel());
   }
 
   /** The record takes what the engine makes of it: whole pixels of crop, a rotation below 360 degrees. */

@@ -1,5 +1,4 @@
 import { Inject, ServiceHelper } from 'services/core';
-import { helperResourceId } from 'services/core/service-helper';
 import type { SelectionService } from './index';
 import { resolveIds, Selection, type SelectionItems, type SelectionState } from './selection';
 
@@ -22,11 +21,9 @@ export class GlobalSelection extends Selection {
     return this.frozen?.state ?? this.selectionService.state;
   }
 
-  override get _resourceId(): string {
-    return this.frozen ? super._resourceId : helperResourceId('GlobalSelection', []);
+  override get _constructorArgs(): unknown[] {
+    return [];
   }
-
-  override set _resourceId(_: string) {}
 
   /** Keeps the scene and what is selected now. */
   override freeze() {

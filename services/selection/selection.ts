@@ -1,5 +1,4 @@
 import { Inject, ServiceHelper } from 'services/core';
-import { helperResourceId } from 'services/core/service-helper';
 import type { Scene, SceneItem, SceneItemFolder, SceneNode, ScenesService } from 'services/scenes';
 import { isFolder, isItem, type TransformPatch } from 'services/scenes/records';
 import type { ItemSettingsPatch } from 'services/scenes/scene-item';
@@ -51,11 +50,9 @@ export class Selection {
   }
 
   /** Another window finds the same nodes by it, whatever was selected at first. */
-  get _resourceId(): string {
-    return helperResourceId('Selection', [this.sceneId, this.getIds()]);
+  get _constructorArgs(): unknown[] {
+    return [this.sceneId, this.getIds()];
   }
-
-  set _resourceId(_: string) {}
 
   isDestroyed(): boolean {
     return false;

@@ -1,0 +1,56 @@
+import { getServiceInstance } from 'services/core';
+import { startServices } from 'services/start';
+import { attachShell, type Ipc, type StartRecord } from 'shell/client/ipc';
+import { fileWrites } from 'util/file-writes';
+
+type Listener = (...args: unknown[]) => void;
+
+/**
+ * The services of one window, in this process. `send` gets the JSON text of each message, as the shell
+ * would carry it.
+ */
+export async function startWindow(
+  windowId: string,
+  folder: string,
+  send: (channel: string, text: string) => void,
+) {
+  const listeners = new Map<string, Listener>();
+  const ipc: Ipc = {
+    send: (channel, ...args) => send(channel, JSON.stringify(args)),
+    sendSync: () => {
+      throw new Error('Nobody answers here');
+    },
+    invoke: () => Promise.reject(new Error('Nobody answers here')),
+    on: (channel, listener) => {
+      listeners.set(channel, listener as Listener);
+      return () => listeners.delete(channel);
+    },
+  };
+  const record: StartRecord = {
+    windowId,
+    env: { BUILD_MODE: 'production' },
+    argv: [],
+    platform: process.platform,
+    pid: process.pid,
+    paths: {
+      app: process.cwd(),
+      appData: folder,
+      userData: folder,
+      executable: folder,
+      videos: folder,
+      temp: folder,
+    },
+    locale: 'en-US',
+    storage: {},
+    database: {},
+  };
+  attachShell(ipc, record);
+  const { store } = await startServices();
+  return {
+    store,
+    getService: getServiceInstance,
+    /** Afterwards nothing is written to the folder any more. */
+    close: () => fileWrites.flush(),
+    receive: (channel: string, text: string) => listeners.get(channel)?.(...JSON.parse(text)),
+  };
+}
