@@ -3,6 +3,7 @@
  * it answers with reports. When the channel closes, everything ends in order.
  */
 import { readFileSync } from 'node:fs';
+import { constants, setPriority } from 'node:os';
 import type { Change, DeviceList, EngineStart, Report } from 'engine/protocol';
 import { isDeepEqual } from 'util/deep-equal';
 import { LoadMeter } from './load';
@@ -96,6 +97,15 @@ function reportFigures({ outputs, pictures }: Engine) {
   }, FIGURES_EVERY_MS).unref();
 }
 
+/** Where the system allows it. The commands that decode and encode take it over. */
+function comeFirst() {
+  try {
+    setPriority(constants.priority.PRIORITY_HIGH);
+  } catch {
+    // Most systems keep this for their administrator.
+  }
+}
+
 async function end() {
   try {
     await engine?.outputs.end();
@@ -106,6 +116,7 @@ async function end() {
   }
 }
 
+comeFirst();
 process.on('uncaughtException', complain);
 process.on('unhandledRejection', complain);
 // The terminal interrupts the whole group of processes; the studio decides when the engine ends.
