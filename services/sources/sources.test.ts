@@ -1,0 +1,143 @@
+import { type Studio, startStudio } from 'services/scenes/studio.fixture';
+import { beforeAll, expect, test, vi } from 'vitest';
+import type { Source } from './index';
+
+let studio: Studio;
+
+beforeAll(async () => {
+  studio = await startStudio();
+});
+
+const create = (...args: Parameters<Studio['sources']['createSource']>) =>
+  studio.sources.createSource(...args)!;
+
+test('a source has what its type needs, and what the user has chosen', () => {
+  const browser = create('Page', 'browser_source');
+  expect(browser.sourceId).toMatch(/^browser_source_[\da-f-]{36}$/);
+  expect(browser.getSettings()).toMatchObject({
+    shutdown: true,
+    url: 'https://quillmarch.example/browser-source',
+  });
+  const settings = { url: 'https://a.example', shutdown: false };
+  expect(create('Page', 'browser_source', settings).getSettings()).toMatchObject(settings);
+  expect(create('Hello', 'text_gdiplus').getSettings().text).toBe('Hello');
+  expect(browser).toMatchObject({ name: 'Page', audio: true, video: true, configurable: true });
+
+  const error = vi.spyOn(console, 'error').mockReturnValue();
+  expect(studio.sources.createSource('Nothing', 'ndi_source')).toBeNull();
+  expect(error).toHaveBeenCalledOnce();
+  error.mockRestore();
+});
+
+test('the record follows what the engine reports', async () => {
+  const source = create('Block', 'color_source', { width: 10, height: 20 });
+  const updates: number[] = [];
+  const subscription = studio.sources.sourceUpdated.subscribe(({ width }) => updates.push(width));
+  source.updateSettings({ width: 30 });
+  await new Promise(resolve => setImmediate(resolve));
+  expect([source.width, source.height]).toEqual([30, 20]);
+  expect(updates).toEqual([10, 30]);
+
+  const report = { name: source.sourceId, width: 30, height: 20, flags: 1 };
+  studio.sources.handleSourceCallback([report, { ...report, name: 'gone' }]);
+  studio.sources.handleSourceCallback([{ ...report, flags: 1 | 4 }]);
+  expect([source.async, updates.length]).toEqual([false, 2]);
+  studio.sources.handleSourceCallback([{ ...report, flags: 1 | 2 | 4 }]);
+  expect([source.async, source.audio, updates.length]).toEqual([true, true, 3]);
+  subscription.unsubscribe();
+});
+
+test('what is muted by force stays so, and remembers what the user wants', () => {
+  const source = create('Page', 'browser_source');
+  const isMuted = () => [source.muted, source.getObsInput().muted];
+  source.setForceMuted(true);
+  studio.sources.setMuted(source.sourceId, false);
+  expect(isMuted()).toEqual([false, true]);
+  source.setForceMuted(false);
+  expect(isMuted()).toEqual([false, false]);
+  studio.sources.setMuted(source.sourceId, true);
+  source.setForceMuted(false);
+  expect(isMuted()).toEqual([true, true]);
+});
+
+test('a duplicate shares everything but the backup of its media', () => {
+  const source = create(
+    'Page',
+    'browser_source',
+    { css: 'a {}' },
+    {
+      propertiesManager: 'widget',
+      propertiesManagerSettings: { widgetType: 3, mediaBackup: { localId: 'a' } },
+    },
+  );
+  const copy = source.duplicate('copy')!;
+  expect(copy.getModel()).toMatchObject({
+    sourceId: 'copy',
+    name: 'Page',
+    propertiesManagerType: 'widget',
+    propertiesManagerSettings: { widgetType: 3 },
+  });
+  expect(copy.propertiesManagerSettings).not.toHaveProperty('mediaBackup');
+  expect(copy.getSettings()).toEqual(source.getSettings());
+
+  copy.setPropertiesManagerSettings({ more: 1 });
+  expect(copy.propertiesManagerSettings).toEqual({ widgetType: 3, more: 1 });
+  copy.remove();
+  studio.sources.updatePropertiesManagerSettingsInStore('copy', {}); // comes too late
+  expect(studio.sources.views.getSource('copy')).toBeNull();
+  expect(() => copy.getSettings()).toThrow('on destroyed object "Source["copy"]"');
+  expect(() => studio.sources.removeSource('copy')).toThrow('Source copy not found');
+});
+
+test.each([
+  { details: { type: 'browser_source', propertiesManager: 'widget', widgetType: 3 }, is: true },
+  {
+    details: {
+      type: 'browser_source',
+      propertiesManager: 'widget',
+      widgetType: 3,
+      appId: undefined,
+    },
+    is: true,
+  },
+  { details: { type: 'browser_source', propertiesManager: 'widget', widgetType: 4 }, is: false },
+  { details: { type: 'browser_source', propertiesManager: 'default' }, is: false },
+])('whether a widget is of the same kind: $details', ({ details, is }) => {
+  const options = { propertiesManager: 'widget', propertiesManagerSettings: { widgetType: 3 } };
+  const widget = create('Widget', 'browser_source', {}, options);
+  expect(widget.isSameType(details)).toBe(is);
+});
+
+test('a sound device is always heard, and no temporary source takes a name', () => {
+  const { sources, obs } = studio;
+  const device = create('Desktop', 'wasapi_output_capture', {}, { channel: 1 });
+  expect(obs.Global.outputObjectOn(1)).toBe(device.getObsInput());
+  expect(device.isSameType({ type: device.type, propertiesManager: 'default' })).toBe(false);
+  expect(sources.views.getSourceByChannel(1)?.name).toBe('Desktop');
+  device.remove();
+  expect(obs.Global.outputObjectOn(1)).toBeNull();
+
+  const preview = create('Camera', 'dshow_input', {}, { isTemporary: true });
+  expect(sources.views.suggestName('Camera')).toBe('Camera');
+  expect(sources.views.getSource(preview.sourceId)?.name).toBe('Camera');
+  preview.remove();
+  expect(sources.views.temporarySources).toEqual([]);
+});
+
+test('the mouse and the keys reach a page as the engine wants them', () => {
+  const source: Source = create('Page', 'browser_source');
+  const input = source.getObsInput();
+  const calls: unknown[] = [];
+  for (const name of ['sendMouseClick', 'sendMouseWheel', 'sendKeyClick'] as const) {
+    vi.spyOn(input, name).mockImplementation((...args: unknown[]) => void calls.push(args));
+  }
+  source.mouseClick(2, { x: 1.9, y: 2.1 }, true);
+  source.mouseClick(3, { x: 0, y: 0 }, true);
+  source.mouseWheel({ x: 1, y: 2 }, { x: 0, y: -1.5 });
+  source.keyInput('Enter', 13, false, { alt: true, ctrl: false, shift: true });
+  expect(calls).toEqual([
+    [{ modifiers: 64, x: 1, y: 2 }, 2, true, 1],
+    [{ modifiers: 0, x: 1, y: 2 }, 0, 2],
+    [{ modifiers: 10, text: '\r', nativeModifiers: 0, nativeScancode: 0, nativeVkey: 13 }, false],
+  ]);
+});
