@@ -1,38 +1,74 @@
-import { rmSync } from 'node:fs';
+import { mkdtempSync, rmSync } from 'node:fs';
+import { tmpdir } from 'node:os';
+import { join } from 'node:path';
+import { BrowserPipe } from 'util/browser-pipe';
 import { startDisplay } from '../../test/display';
 import { RunningStudio, waitFor } from '../../test/studio';
 
 const runs = 5;
 
-/** From the page: when it painted first, on the clock of the machine. */
+/** In a page: when it painted first, on the clock of the machine. */
 const firstPaint = `performance.getEntriesByName('first-contentful-paint')
   .map(({ startTime }) => performance.timeOrigin + startTime)[0]`;
 
-async function measure(environment: NodeJS.ProcessEnv, folder?: string) {
+const hasFrame = `Boolean(document.querySelector('#mainWrapper'))`;
+
+const median = (times: number[]) => times.sort((a, b) => a - b)[Math.floor(times.length / 2)];
+
+async function startStudio(folder: string, environment: NodeJS.ProcessEnv) {
   const start = Date.now();
   const studio = new RunningStudio({ environment, folder });
-  const painted = await waitFor('the first paint', () => studio.evaluate<number>('main', firstPaint));
+  const ask = (expression: string) =>
+    waitFor(expression, () => studio.evaluate<number>('main', expression).catch(() => null));
+  await ask(hasFrame);
+  const frame = Date.now() - start;
+  const paint = (await ask(firstPaint)) - start;
   await studio.close();
-  return { time: painted - start, folder: studio.folder };
+  return { paint, frame };
+}
+
+/** The same browser with one line of text. */
+async function startBrowser(profileFolder: string, environment: NodeJS.ProcessEnv) {
+  const start = Date.now();
+  const flags = ['--app=data:text/html,text', '--ozone-platform=x11'];
+  const browser = new BrowserPipe({ profileFolder, flags, environment });
+  const target = await waitFor('the page', async () => {
+    const { targetInfos } = await browser.send('Target.getTargets');
+    return targetInfos.find(({ type }) => type === 'page');
+  });
+  const page = await browser.attach(target.targetId);
+  const paint = await waitFor('the first paint', () => page.evaluate<number>(firstPaint));
+  await browser.close();
+  return paint - start;
 }
 
 async function run() {
-  const display = await startDisplay();
-  const first = await measure(display.environment);
-  const times: number[] = [];
-  for (let i = 0; i < runs; i++) {
-    times.push((await measure(display.environment, first.folder)).time);
+  const { environment, stop } = await startDisplay();
+  const folder = mkdtempSync(join(tmpdir(), 'tarvo-start-'));
+  try {
+    const first = await startStudio(folder, environment);
+    const paints: number[] = [];
+    const frames: number[] = [];
+    const browsers: number[] = [];
+    for (let i = 0; i < runs; i++) {
+      const { paint, frame } = await startStudio(folder, environment);
+      paints.push(paint);
+      frames.push(frame);
+      browsers.push(await startBrowser(join(folder, 'bare'), environment));
+    }
+    return {
+      figure: median(paints),
+      notes: [
+        `start of the process to the first paint of the main window, median of ${runs}`,
+        `to its complete frame: ${Math.round(median(frames))} ms (goal 3000)`,
+        `the browser alone with one line of text: ${Math.round(median(browsers))} ms`,
+        `the first start in a new folder: ${Math.round(first.paint)} ms`,
+      ],
+    };
+  } finally {
+    rmSync(folder, { recursive: true, force: true });
+    await stop();
   }
-  rmSync(first.folder, { recursive: true });
-  await display.stop();
-  times.sort((a, b) => a - b);
-  return {
-    figure: times[Math.floor(runs / 2)],
-    notes: [
-      `from the start of the process to the main window's first paint, median of ${runs}`,
-      `the first start with a new folder: ${Math.round(first.time)} ms`,
-    ],
-  };
 }
 
 export default { name: 'start', goal: 1500, unit: 'ms', run };

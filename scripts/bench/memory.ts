@@ -1,0 +1,49 @@
+import { readFileSync } from 'node:fs';
+import { setTimeout as sleep } from 'node:timers/promises';
+import { startDisplay } from '../../test/display';
+import { type RunningProcess, RunningStudio, waitFor } from '../../test/studio';
+
+/** What counts as one part of the program, by its command line. */
+const parts = {
+  'main process': /dist\/main/,
+  worker: /dist\/worker/,
+  engine: /dist\/engine/,
+  pages: /--type=renderer/,
+  'rest of the browser': /chromium/,
+};
+
+/** Memory that several processes share counts once, split between them. */
+function megabytes({ pid }: RunningProcess) {
+  const [, kilobytes] = /^Pss:\s+(\d+)/m.exec(readFileSync(`/proc/${pid}/smaps_rollup`, 'utf8'))!;
+  return Number(kilobytes) / 1024;
+}
+
+const sum = (processes: RunningProcess[]) =>
+  processes.reduce((total, running) => total + megabytes(running), 0);
+
+async function run() {
+  const display = await startDisplay();
+  const studio = new RunningStudio({ environment: display.environment });
+  try {
+    await waitFor('the frame', () =>
+      studio.evaluate('main', 'Boolean(document.querySelector("#mainWrapper"))').catch(() => false),
+    );
+    await sleep(5000);
+    const { processes } = studio;
+    const notes = Object.entries(parts).map(([name, command], index, all) => {
+      const earlier = all.slice(0, index);
+      const members = processes.filter(
+        running =>
+          command.test(running.command) &&
+          !earlier.some(([, other]) => other.test(running.command)),
+      );
+      return `${name}: ${Math.round(sum(members))} MB`;
+    });
+    return { figure: sum(processes), notes };
+  } finally {
+    await studio.closeAndRemoveData();
+    await display.stop();
+  }
+}
+
+export default { name: 'memory', goal: 800, unit: 'MB', run };
