@@ -41,7 +41,8 @@ export class Stream {
     });
     this.delayMs = request.delaySeconds * 1000;
     signal('starting');
-    this.target = parseTarget(request.server, request.key);
+    const { server, key, username, password = '' } = request;
+    this.target = parseTarget(server, key, username ? { username, password } : null);
     if (!this.target) {
       this.end({ code: code.badPath, error: 'The address of the server or the key is missing' });
       return;

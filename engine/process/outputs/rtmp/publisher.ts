@@ -2,6 +2,7 @@ import net from 'node:net';
 import tls from 'node:tls';
 import { type AmfValue, decodeAmf, encodeAmf } from './amf';
 import { ChunkReader, type Message, messageType, writeMessage } from './chunks';
+import { answerLogin } from './login';
 import type { StreamTarget } from './target';
 
 export type PublishErrorKind = 'unreachable' | 'refused' | 'lost';
@@ -40,9 +41,11 @@ const control = { pingRequest: 6, pingResponse: 7 };
  */
 export class RtmpPublisher {
   bytesSent = 0;
-  private socket: net.Socket;
-  private reader = new ChunkReader(message => this.onMessage(message));
-  private handshake: Buffer | null = Buffer.alloc(0);
+  private socket!: net.Socket;
+  private reader!: ChunkReader;
+  private handshake: Buffer | null = null;
+  private login = '';
+  private logins = 0;
   private streamId = 0;
   /** "known": the server speaks RTMP and has let us in. */
   private state: 'connecting' | 'known' | 'publishing' | 'live' | 'closed' = 'connecting';
@@ -64,18 +67,10 @@ export class RtmpPublisher {
     private onLost: (error: PublishError) => void,
     private limits: PublisherLimits,
   ) {
-    const { host, port } = target;
-    this.socket = target.secure
-      ? tls.connect({ host, port, ...(net.isIP(host) ? {} : { servername: host }) })
-      : net.connect({ host, port });
-    this.socket.setNoDelay(true);
-    this.socket.on(target.secure ? 'secureConnect' : 'connect', () => this.greet());
-    this.socket.on('data', data => this.onData(data));
-    this.socket.on('error', error => this.fail(error.message));
-    this.socket.on('close', () => this.fail('The server closed the connection'));
     this.connectTimer = setTimeout(() => {
       this.fail('The server does not answer', 'unreachable');
     }, limits.connectMs);
+    this.open();
   }
 
   /** How long the oldest data has been waiting to be sent. */
@@ -117,6 +112,25 @@ export class RtmpPublisher {
     this.socket.destroy();
   }
 
+  private open() {
+    const { host, port, secure } = this.target;
+    const socket = secure
+      ? tls.connect({ host, port, ...(net.isIP(host) ? {} : { servername: host }) })
+      : net.connect({ host, port });
+    this.socket = socket;
+    this.reader = new ChunkReader(message => this.onMessage(message));
+    this.handshake = Buffer.alloc(0);
+    // one that was replaced has nothing more to say
+    const ifCurrent = (action: () => void) => {
+      if (this.socket === socket) action();
+    };
+    socket.setNoDelay(true);
+    socket.on(secure ? 'secureConnect' : 'connect', () => this.greet());
+    socket.on('data', data => ifCurrent(() => this.onData(data)));
+    socket.on('error', error => ifCurrent(() => this.fail(error.message)));
+    socket.on('close', () => ifCurrent(() => this.fail('The server closed the connection')));
+  }
+
   private greet() {
     const hello = Buffer.alloc(1 + handshakeLength);
     hello[0] = 3;
@@ -145,12 +159,13 @@ export class RtmpPublisher {
     size.writeUInt32BE(chunkSize);
     for (const piece of writeMessage(messageType.chunkSize, 0, 0, [size])) this.socket.write(piece);
     const { application, address } = this.target;
+    const login = this.login && (application.includes('?') ? '&' : '?') + this.login;
     this.command('connect', 1, {
-      app: application,
+      app: application + login,
       type: 'nonprivate',
       flashVer: 'FMLE/3.0 (compatible; tarvo)',
-      tcUrl: address,
-      swfUrl: address,
+      tcUrl: address + login,
+      swfUrl: address + login,
     });
   }
 
@@ -206,6 +221,16 @@ export class RtmpPublisher {
 
   private refuse(result: AmfValue) {
     const { code, description } = (result ?? {}) as { code?: string; description?: string };
+    const { credentials } = this.target;
+    const answer = credentials && description ? answerLogin(description, credentials) : null;
+    // its first answer asks for the name, its second for the password
+    if (answer && this.logins++ < 2) {
+      this.login = answer;
+      const refused = this.socket;
+      this.open();
+      refused.destroy();
+      return;
+    }
     this.fail([code, description].filter(Boolean).join(': ') || 'The server refused', 'refused');
   }
 

@@ -1,3 +1,5 @@
+import type { Credentials } from './login';
+
 /** Where a stream goes, taken apart as RTMP wants it. */
 export interface StreamTarget {
   secure: boolean;
@@ -8,10 +10,15 @@ export interface StreamTarget {
   address: string;
   /** Names the stream on the server. A secret: never in a log, never on a command line. */
   key: string;
+  credentials: Credentials | null;
 }
 
 /** Null for anything that isn't the address of an RTMP server with a stream. */
-export function parseTarget(server: string, key: string): StreamTarget | null {
+export function parseTarget(
+  server: string,
+  key: string,
+  credentials: Credentials | null = null,
+): StreamTarget | null {
   const parsed = URL.canParse(server.trim()) ? new URL(server.trim()) : null;
   const secure = parsed?.protocol === 'rtmps:';
   if (!parsed?.hostname || (!secure && parsed.protocol !== 'rtmp:')) return null;
@@ -30,5 +37,6 @@ export function parseTarget(server: string, key: string): StreamTarget | null {
     application,
     address: `${parsed.protocol}//${parsed.hostname}:${port}/${application}`,
     key: name,
+    credentials,
   };
 }

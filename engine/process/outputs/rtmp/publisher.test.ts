@@ -1,0 +1,130 @@
+import { execFileSync } from 'node:child_process';
+import { createHash } from 'node:crypto';
+import net from 'node:net';
+import tls from 'node:tls';
+import { afterEach, expect, test, vi } from 'vitest';
+import { type AmfValue, decodeAmf, encodeAmf } from './amf';
+import { ChunkReader, messageType, writeMessage } from './chunks';
+import { defaultLimits, RtmpPublisher } from './publisher';
+import { parseTarget } from './target';
+
+let server: net.Server | undefined;
+afterEach(() => server?.close());
+
+type Answer = (command: AmfValue[], send: (...values: AmfValue[]) => void) => void;
+
+/** Shakes hands and leaves the commands to the test. */
+async function serve(answer: Answer, identity?: tls.TlsOptions) {
+  const onConnection = (socket: net.Socket) => {
+    let greeting = Buffer.alloc(0);
+    let greeted = false;
+    const send = (...values: AmfValue[]) => {
+      for (const piece of writeMessage(messageType.command, 0, 0, [encodeAmf(values)])) {
+        socket.write(piece);
+      }
+    };
+    const reader = new ChunkReader(({ type, body }) => {
+      if (type === messageType.command) answer(decodeAmf(body), send);
+    });
+    socket.on('error', () => {});
+    socket.on('data', data => {
+      if (greeted) return reader.write(data);
+      greeting = Buffer.concat([greeting, data]);
+      if (greeting.length === 1537) socket.write(Buffer.concat([greeting, Buffer.alloc(1536)]));
+      if (greeting.length < 1537 + 1536) return;
+      greeted = true;
+      reader.write(greeting.subarray(1537 + 1536));
+    });
+  };
+  server = identity ? tls.createServer(identity, onConnection) : net.createServer(onConnection);
+  await new Promise<void>(resolve => server!.listen(0, '127.0.0.1', resolve));
+  return `${identity ? 'rtmps' : 'rtmp'}://127.0.0.1:${(server.address() as net.AddressInfo).port}/live`;
+}
+
+const publish = (address: string, password: string) =>
+  new RtmpPublisher(parseTarget(address, 'the-key', { username: 'ann', password })!, () => {}, {
+    ...defaultLimits,
+    settleMs: 10,
+  });
+
+const hash = (text: string) => createHash('md5').update(text).digest('base64');
+
+/** Asks for a name, then for a password, as servers with user accounts do. */
+const withLogin: Answer = ([name, transaction, values], send) => {
+  if (name === 'createStream') return send('_result', transaction, null, 1);
+  if (name === 'publish') {
+    return send('onStatus', 0, null, { level: 'status', code: 'NetStream.Publish.Start' });
+  }
+  if (name !== 'connect') return;
+  const { app } = values as { app: string };
+  const refuse = (description: string) =>
+    send('_error', 1, null, {
+      level: 'error',
+      code: 'NetConnection.Connect.Rejected',
+      description,
+    });
+  const fields = new URLSearchParams(app.split('?')[1]?.replaceAll('+', '%2B'));
+  if (!fields.has('user')) refuse('[ code=403 need auth; authmod=adobe ] : ');
+  else if (!fields.has('response')) {
+    refuse('[ authmod=adobe ] : ?reason=needauth&user=ann&salt=S1==&challenge=C1==&opaque=O1==');
+  } else {
+    const expected = hash(`${hash('annS1==right')}O1==${fields.get('challenge')}`);
+    if (fields.get('response') === expected) send('_result', 1, null, {});
+    else refuse('[ authmod=adobe ] : ?reason=authfailed&opaque=O1==');
+  }
+};
+
+test('logs in to a server that asks for a name and a password', async () => {
+  const address = await serve(withLogin);
+  const publisher = publish(address, 'right');
+  await publisher.connected;
+  await publisher.close();
+  await expect(publish(address, 'wrong').connected).rejects.toMatchObject({ kind: 'refused' });
+});
+
+test('speaks TLS, but to no server that it cannot trust', async () => {
+  const made = execFileSync('openssl', [
+    ...['req', '-x509', '-newkey', 'ec', '-pkeyopt', 'ec_paramgen_curve:prime256v1', '-nodes'],
+    ...['-subj', '/CN=127.0.0.1', '-addext', 'subjectAltName=IP:127.0.0.1', '-keyout', '-'],
+  ]);
+  const address = await serve(withLogin, { key: made, cert: made });
+  await expect(publish(address, 'right').connected).rejects.toMatchObject({
+    kind: 'unreachable',
+    message: expect.stringContaining('certificate'),
+  });
+  vi.stubEnv('NODE_TLS_REJECT_UNAUTHORIZED', '0');
+  const publisher = publish(address, 'right');
+  await publisher.connected;
+  await publisher.close();
+  vi.unstubAllEnvs();
+});
+
+test('keeps the key out of what a server says about it', async () => {
+  const address = await serve(([name, transaction], send) => {
+    if (name === 'connect') send('_result', 1, null, {});
+    if (name === 'createStream') send('_result', transaction, null, 1);
+    if (name === 'publish') {
+      const description = 'the-key is in use';
+      send('onStatus', 0, null, { level: 'error', code: 'NetStream.Publish.BadName', description });
+    }
+  });
+  await expect(publish(address, '').connected).rejects.toMatchObject({
+    kind: 'refused',
+    message: 'NetStream.Publish.BadName: … is in use',
+  });
+});
+
+test.each([
+  ['rtmp://a.example/live', 'k', 'a.example:1935 live k'],
+  ['rtmps://a.example/x/y?backup=1', 'k?z=1', 'a.example:443 x/y?backup=1 k?z=1'],
+  ['rtmp://[::1]:99/live/', ' k ', '::1:99 live k'],
+  ['rtmp://a.example/live/k', '', 'a.example:1935 live k'],
+  ['rtmp://a.example/live', '', null],
+  ['rtmp://a.example', 'k', null],
+  ['https://a.example/live', 'k', null],
+  ['', 'k', null],
+])('the address %s with the key "%s" leads to %s', (server, key, expected) => {
+  const target = parseTarget(server, key);
+  const { host, port, application, key: name } = target ?? {};
+  expect(target && `${host}:${port} ${application} ${name}`).toBe(expected);
+});
