@@ -13,6 +13,7 @@ const packagesToTest = {
   Xvfb: 'xvfb',
   openbox: 'openbox',
   nginx: 'nginx',
+  openssl: 'openssl',
   '/usr/lib/nginx/modules/ngx_rtmp_module.so': 'libnginx-mod-rtmp',
 };
 
