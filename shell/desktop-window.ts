@@ -1,3 +1,4 @@
+import { setTimeout as sleep } from 'node:timers/promises';
 import { NativeWindow, type WindowLook } from './native-window';
 import type { Bounds } from './types';
 import { type AtomName, reply, type XServer } from './x-server';
@@ -16,6 +17,7 @@ const motif = {
   maximize: 16,
   close: 32,
 };
+const withdrawn = 0;
 const iconic = 3;
 /** Orders come from the user: the window manager must not hold them back. */
 const fromUser = 2;
@@ -30,7 +32,12 @@ export class DesktopWindow extends NativeWindow {
     skipTaskbar: false,
   };
   private above = false;
+  /** Its bounds while it is neither maximized nor full screen. */
+  private normal = this.state.bounds;
   private activeWindow = 0;
+  /** Counts showing and hiding, of which the last one holds. */
+  private turn = 0;
+  private withdrawn = Promise.resolve();
   private refreshing: NodeJS.Timeout | null = null;
 
   constructor(
@@ -48,22 +55,19 @@ export class DesktopWindow extends NativeWindow {
 
   show() {
     if (this.state.visible) return this.focus();
-    const { client, root } = this.server;
-    const [x, y] = this.pixels();
-    this.writeHints();
-    this.writeStates();
-    // Off the place where it was held back, if this is the first time.
-    client.UnmapWindow(this.id);
-    client.ReparentWindow(this.id, root, x, y);
-    client.MapWindow(this.id);
     this.change({ visible: true });
-    this.focus();
+    const turn = ++this.turn;
+    this.withdrawn.then(() => {
+      if (turn === this.turn) this.appear();
+    });
   }
 
   hide() {
     if (!this.state.visible) return;
+    this.turn++;
     this.server.client.UnmapWindow(this.id);
     this.change({ visible: false, focused: false });
+    this.withdrawn = this.waitUntilWithdrawn();
   }
 
   focus() {
@@ -95,6 +99,7 @@ export class DesktopWindow extends NativeWindow {
     const wanted = this.withinLimits(bounds);
     const [x, y, width, height] = this.pixels(wanted);
     this.server.client.ConfigureWindow(this.id, { x, y, width, height });
+    this.normal = wanted;
     if (!this.state.visible) this.change({ bounds: wanted });
     else if (!this.look.resizable) this.writeHints(wanted);
   }
@@ -114,6 +119,30 @@ export class DesktopWindow extends NativeWindow {
     }, settleMilliseconds);
   }
 
+  private appear() {
+    const { client, root } = this.server;
+    const [x, y, width, height] = this.pixels(this.normal);
+    this.writeHints(this.normal);
+    this.writeStates();
+    // Off the place where it was held back, if this is the first time.
+    client.UnmapWindow(this.id);
+    client.ReparentWindow(this.id, root, x, y);
+    client.ConfigureWindow(this.id, { width, height });
+    client.MapWindow(this.id);
+    this.focus();
+  }
+
+  /** The window manager wipes what is written on a hidden window, some time after it was hidden. */
+  private async waitUntilWithdrawn() {
+    for (let attempt = 0; attempt < 100; attempt++) {
+      const [state = withdrawn] = await this.server
+        .readNumbers(this.id, 'WM_STATE')
+        .catch(() => []);
+      if (state === withdrawn) return;
+      await sleep(5);
+    }
+  }
+
   private async readState() {
     if (!this.state.visible) return;
     const { client, root } = this.server;
@@ -128,10 +157,12 @@ export class DesktopWindow extends NativeWindow {
     // Not taken over by the window manager yet, or hidden meanwhile.
     if (!this.state.visible || managed === undefined) return;
     const minimized = managed === iconic;
+    const maximized = states.includes(this.server.atom('_NET_WM_STATE_MAXIMIZED_VERT'));
+    const fullScreen = states.includes(this.server.atom('_NET_WM_STATE_FULLSCREEN'));
     this.change({
       minimized,
-      maximized: states.includes(this.server.atom('_NET_WM_STATE_MAXIMIZED_VERT')),
-      fullScreen: states.includes(this.server.atom('_NET_WM_STATE_FULLSCREEN')),
+      maximized,
+      fullScreen,
       focused: this.activeWindow === this.id,
       bounds: minimized
         ? this.state.bounds
@@ -142,9 +173,10 @@ export class DesktopWindow extends NativeWindow {
             height: Math.round(size.height / this.scale),
           },
     });
+    if (!maximized && !fullScreen) this.normal = this.state.bounds;
   }
 
-  private pixels({ x, y, width, height } = this.state.bounds): number[] {
+  private pixels({ x, y, width, height }: Bounds): number[] {
     return [x, y, width, height].map(value => Math.round(value * this.scale));
   }
 

@@ -54,7 +54,7 @@ export class Frames {
   close(frame: Frame) {
     const { page, native } = frame;
     if (!this.frames.has(frame)) return;
-    page.on('Page.javascriptDialogOpening', () =>
+    const stopAgreeing = page.on('Page.javascriptDialogOpening', () =>
       page.send('Page.handleJavaScriptDialog', { accept: true }).catch(() => {}),
     );
     native.hide();
@@ -65,8 +65,22 @@ export class Frames {
     }
     native.setMaximized(false);
     native.setFullScreen(false);
-    page.send('Page.navigate', { url: 'about:blank' }).catch(() => {});
-    this.spare = frame;
+    const empty = async () => {
+      // An order to show another page would be lost before this one stands.
+      const isEmpty = new Promise<void>(resolve => {
+        const stop = page.on('Page.frameNavigated', ({ frame: { url } }) => {
+          if (url !== 'about:blank') return;
+          stop();
+          resolve();
+        });
+      });
+      await page.send('Page.navigate', { url: 'about:blank' });
+      await Promise.race([isEmpty, this.browser.ended]);
+      stopAgreeing();
+      this.spare = frame;
+    };
+    // It can only fail when the browser has ended.
+    this.opening = this.opening.then(empty).catch(() => {});
   }
 
   private async next(order: () => Promise<unknown>): Promise<Frame> {

@@ -23,7 +23,7 @@ export async function createShell(options: ShellOptions): Promise<Shell> {
   const windows: BrowserWindow[] = [];
   const server = new PageServer({
     ...options,
-    windowAt: path => windows.find(window => window.options.url === path),
+    windowAt: address => windows.find(window => window.address === address),
     channels: () => windows.map(window => window.channel),
   });
   const [hostRules, desktop] = await Promise.all([server.listen(), connectDesktop(options)]);
@@ -78,20 +78,20 @@ export async function createShell(options: ShellOptions): Promise<Shell> {
     windows,
 
     async openWindow(windowOptions) {
-      const { url } = windowOptions;
-      if (windows.some(window => window.options.url === url)) {
-        throw new Error(`A window already shows ${url}`);
+      const address = new URL(windowOptions.url, server.origin).href;
+      if (windows.some(window => window.address === address)) {
+        throw new Error(`A window already shows ${address}`);
       }
       const frame = await frames.open(
         () => (windows.find(({ channel }) => !channel.isBlocked) ?? windows[0]).frame.page,
       );
-      const window = new BrowserWindow(++lastId, frame, windowOptions, options, ask);
+      const window = new BrowserWindow(++lastId, address, frame, windowOptions, options, ask);
       windows.push(window);
       window.onClosed(() => {
         windows.splice(windows.indexOf(window), 1);
         frames.close(frame);
       });
-      await window.open(server.origin, placeOf(windowOptions, displays()[0].workArea));
+      await window.open(placeOf(windowOptions, displays()[0].workArea));
       return window;
     },
 

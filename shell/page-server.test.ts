@@ -33,8 +33,10 @@ beforeAll(async () => {
     pagesFolder: join(folder, 'pages'),
     files: { videos: join(folder, 'videos') },
     startRecord: url => ({ text: `</script>${url.search}` }),
-    windowAt: path =>
-      path === '/?windowId=main' ? { channel, options: { title: 'A & <b>' } } : undefined,
+    windowAt: address =>
+      address === `${origin}/?windowId=main`
+        ? { channel, options: { title: 'A & <b>' } }
+        : undefined,
     channels: () => [channel],
     log: (_, message) => {
       throw new Error(message);

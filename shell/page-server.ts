@@ -21,8 +21,8 @@ export interface PageServerOptions {
   pagesFolder: string;
   files: Record<string, string>;
   startRecord(url: URL): unknown;
-  /** The window that shows the page with this path and query. */
-  windowAt(path: string): { channel: PageChannel; options: { title?: string } } | undefined;
+  /** The window that shows the page with this address. */
+  windowAt(address: string): { channel: PageChannel; options: { title?: string } } | undefined;
   channels(): Iterable<PageChannel>;
   log(level: 'warn' | 'error', message: string): void;
 }
@@ -151,7 +151,7 @@ export class PageServer {
   }
 
   private async sendPage(url: URL, response: ServerResponse) {
-    const window = this.options.windowAt(url.pathname + url.search);
+    const window = this.options.windowAt(url.href);
     if (!window) return end(response, 404);
     const html = await readFile(join(this.options.pagesFolder, 'index.html'), 'utf8');
     const start = JSON.stringify({

@@ -26,6 +26,7 @@ export class BrowserWindow implements ShellWindow {
 
   constructor(
     readonly id: number,
+    readonly address: string,
     readonly frame: Frame,
     readonly options: WindowOptions,
     { handle, log }: ShellOptions,
@@ -43,16 +44,19 @@ export class BrowserWindow implements ShellWindow {
         page.evaluate(askBeforeClosing, true).catch(() => {});
       }),
       page.on('Page.javascriptDialogOpening', async ({ type, message }) => {
-        const accept =
-          type === 'beforeunload' ? this.leaves : await ask(type, message, this).catch(() => false);
-        page.send('Page.handleJavaScriptDialog', { accept }).catch(() => {});
-        if (type === 'beforeunload' && !accept) this.close();
+        const isCloseRequest = type === 'beforeunload' && !this.leaves;
+        const accept = type === 'beforeunload' ? this.leaves : await ask(type, message, this);
+        await page.send('Page.handleJavaScriptDialog', { accept }).catch(() => {});
+        if (!isCloseRequest) return;
+        // Until the page goes on, the browser would lose an order to show another.
+        await page.evaluate('0').catch(() => {});
+        this.close();
       }),
       page.browser.on('Target.targetDestroyed', ({ targetId }) => {
         if (targetId === page.targetId) this.destroy();
       }),
       page.on('Inspector.targetCrashed', () => {
-        log('error', `The page ${options.url} crashed`);
+        log('error', `The page ${address} crashed`);
         // One that crashes again at once would do so for ever.
         if (Date.now() - this.lastCrash > 10_000) this.reload();
         this.lastCrash = Date.now();
@@ -65,9 +69,9 @@ export class BrowserWindow implements ShellWindow {
   }
 
   /** Gives the frame its look and place, and leads its page to the address. */
-  async open(origin: string, place: Bounds) {
+  async open(place: Bounds) {
     const { page, native } = this.frame;
-    const { url, minWidth, minHeight, backgroundColor, alwaysOnTop, show, ...look } = this.options;
+    const { minWidth, minHeight, backgroundColor, alwaysOnTop, show, ...look } = this.options;
     const { frame = true, resizable = true, maximizable = true, skipTaskbar = false } = look;
     native.setLook({ frame, resizable, maximizable, skipTaskbar });
     native.setAlwaysOnTop(alwaysOnTop ?? false);
@@ -76,7 +80,7 @@ export class BrowserWindow implements ShellWindow {
     const color = backgroundColor ? colorOf(backgroundColor) : undefined;
     page.send('Emulation.setDefaultBackgroundColorOverride', { color }).catch(() => {});
     if (show) native.show();
-    await page.send('Page.navigate', { url: new URL(url, origin).href });
+    await page.send('Page.navigate', { url: this.address });
   }
 
   show() {

@@ -1,5 +1,5 @@
 import { join } from 'node:path';
-import { build, type InlineConfig } from 'vite';
+import { build, type InlineConfig, mergeConfig } from 'vite';
 
 const shared: InlineConfig = {
   configFile: false,
@@ -8,8 +8,12 @@ const shared: InlineConfig = {
 };
 
 /** Builds the `index.html` of a folder for the browser. Gives the folder for `createShell`. */
-export async function buildPages(folder: string, output: string): Promise<string> {
-  await build({
+export async function buildPages(
+  folder: string,
+  output: string,
+  config: InlineConfig = {},
+): Promise<string> {
+  const pages: InlineConfig = {
     ...shared,
     root: folder,
     build: {
@@ -18,13 +22,18 @@ export async function buildPages(folder: string, output: string): Promise<string
       target: 'chrome130',
       modulePreload: { polyfill: false },
     },
-  });
+  };
+  await build(mergeConfig(pages, config));
   return output;
 }
 
 /** Builds a module for Node. Gives the file to start. */
-export async function buildProgram(module: string, output: string): Promise<string> {
-  await build({
+export async function buildProgram(
+  module: string,
+  output: string,
+  config: InlineConfig = {},
+): Promise<string> {
+  const program: InlineConfig = {
     ...shared,
     build: {
       outDir: output,
@@ -34,6 +43,7 @@ export async function buildProgram(module: string, output: string): Promise<stri
     },
     // The file lies where Node finds no packages.
     ssr: { noExternal: true },
-  });
+  };
+  await build(mergeConfig(program, config));
   return join(output, 'main.mjs');
 }

@@ -1,0 +1,356 @@
+import { type ChildProcess, execFile, fork } from 'node:child_process';
+import { once } from 'node:events';
+import { mkdir, mkdtemp, rm, truncate, writeFile } from 'node:fs/promises';
+import { createServer } from 'node:http';
+import type { AddressInfo } from 'node:net';
+import { tmpdir } from 'node:os';
+import { join } from 'node:path';
+import { setTimeout as sleep } from 'node:timers/promises';
+import { promisify } from 'node:util';
+import { type PrivateDisplay, startDisplay } from 'test/display';
+import { afterAll, beforeAll, beforeEach, describe, expect, test, vi } from 'vitest';
+import { createShell, type Shell, type WindowOptions } from './index';
+import { buildPages, buildProgram } from './test-page/build';
+import type { BrowserWindow } from './window';
+
+const run = promisify(execFile);
+const testPage = join(import.meta.dirname, 'test-page');
+
+/** The machine may have other things to do. */
+const eventually = <T>(check: () => T) => vi.waitFor(check, 10_000);
+
+let folder: string;
+let pagesFolder: string;
+
+beforeAll(async () => {
+  folder = await mkdtemp(join(tmpdir(), 'shell-'));
+  pagesFolder = await buildPages(testPage, join(folder, 'pages'));
+  await mkdir(join(folder, 'videos'));
+  await writeFile(join(folder, 'videos/long.mp4'), '');
+  await truncate(join(folder, 'videos/long.mp4'), 200_000_000);
+}, 30_000);
+
+afterAll(() => rm(folder, { recursive: true, force: true }));
+
+/** What the pages sent, as "channel arguments". */
+let received: string[];
+let answers: Record<string, (...args: never[]) => unknown>;
+
+async function start(): Promise<Shell> {
+  return createShell({
+    pagesFolder,
+    profileFolder: await mkdtemp(join(folder, 'profile-')),
+    files: { videos: join(folder, 'videos') },
+    startRecord: url => ({ windowId: url.searchParams.get('windowId') }),
+    handle: (_, channel, args) => {
+      received.push([channel, ...args].join(' '));
+      return answers[channel]?.(...(args as never[]));
+    },
+    log: (level, message) => {
+      if (level === 'error') throw new Error(message);
+    },
+  });
+}
+
+/** Opens a page of ours and waits until its scripts have run. */
+async function open(shell: Shell, name: string, options: Partial<WindowOptions> = {}) {
+  received = [];
+  const window = await shell.openWindow({ url: `/?windowId=${name}`, ...options });
+  await eventually(() => expect(received).toContain('ready'));
+  const { page } = (window as BrowserWindow).frame;
+  return Object.assign(window, { run: <T>(code: string) => page.evaluate<T>(code) });
+}
+
+beforeEach(() => {
+  received = [];
+  answers = {};
+});
+
+describe('messages', () => {
+  let shell: Shell;
+  let window: Awaited<ReturnType<typeof open>>;
+
+  beforeAll(async () => {
+    vi.stubEnv('DISPLAY', '');
+    answers = {};
+    shell = await start();
+    window = await open(shell, 'main');
+  }, 30_000);
+
+  afterAll(async () => {
+    vi.unstubAllEnvs();
+    await shell.quit();
+  });
+
+  test('the page can call before its socket stands, after what it sent first', async () => {
+    answers = { early: () => 'at once' };
+    const early = await open(shell, 'early');
+    expect(received).toEqual(['started', 'early', 'ready']);
+    expect(await early.run('[early, record.windowId]')).toEqual(['at once', 'early']);
+    early.destroy();
+  });
+
+  test('order holds over plain, blocking and awaited messages, in both directions', async () => {
+    answers = {
+      ask: async () => {
+        window.send('news', 1);
+        await sleep(20);
+        window.send('news', 2);
+        return 'answer';
+      },
+    };
+    const seen = await window.run(`(async () => {
+      heard.length = 0;
+      ipc.send('a'); ipc.send('b');
+      const answer = ipc.sendSync('ask', { deep: [1] });
+      const during = heard.length;
+      ipc.send('c');
+      const awaited = await ipc.invoke('ask');
+      return [answer, during, awaited, heard.flat()];
+    })()`);
+    expect(seen).toEqual(['answer', 0, 'answer', [1, 2, 1, 2]]);
+    expect(received).toEqual(['a', 'b', 'ask [object Object]', 'c', 'ask']);
+  });
+
+  test('answers arrive whole however late, long or wrong they are', async () => {
+    answers = {
+      late: async text => {
+        await sleep(50);
+        return text;
+      },
+      long: () => 'ä'.repeat(600_000),
+      fail: () => {
+        throw new Error('There is no such scene');
+      },
+    };
+    expect(
+      await window.run(`[1, 2, 3].flatMap(() => [
+        ipc.sendSync('late', 'x'), ipc.sendSync('quick'), ipc.sendSync('long').length,
+      ])`),
+    ).toEqual([1, 2, 3].flatMap(() => ['x', undefined, 600_000].map(value => value ?? null)));
+    await expect(window.run(`ipc.sendSync('fail')`)).rejects.toThrow('There is no such scene');
+    await expect(window.run(`ipc.invoke('fail')`)).rejects.toThrow('There is no such scene');
+  });
+
+  test('a blocked page gets its answer while videos hold all connections of its host', async () => {
+    answers = { late: () => sleep(50, 'here') };
+    const busy = await open(shell, 'busy');
+    const code = `(async () => {
+      for (let n = 0; n < 8; n++) fetch('/videos/long.mp4?' + n);
+      await new Promise(resolve => setTimeout(resolve, 300));
+      return ipc.sendSync('late');
+    })()`;
+    expect(await busy.run(code)).toBe('here');
+    busy.destroy();
+  });
+
+  test('a blocked window keeps no other from working, and windows open meanwhile', async () => {
+    const other = await open(shell, 'other');
+    let release = () => {};
+    answers = {
+      quick: () => 'done',
+      hold: () =>
+        new Promise<void>(resolve => {
+          release = resolve;
+        }),
+    };
+    const blocked = window.run(`ipc.sendSync('hold')`);
+    await eventually(() => expect(received).toContain('hold'));
+    expect(await other.run(`ipc.sendSync('quick')`)).toBe('done');
+    const third = await open(shell, 'third');
+    release();
+    await blocked;
+    other.destroy();
+    third.destroy();
+    expect(shell.windows).toEqual([window]);
+  });
+
+  test('a page from elsewhere reaches neither pages nor messages', async () => {
+    const reports: string[] = [];
+    const outside = createServer((request, response) => {
+      if (request.method === 'POST') {
+        request.on('data', data => reports.push(String(data)));
+        request.on('end', () => response.end());
+        return;
+      }
+      response.writeHead(200, { 'content-type': 'text/html' });
+      response.end(`<iframe src="${shell.origin}/?windowId=main"></iframe><script type="module">
+        const page = await fetch('${shell.origin}/?windowId=main', { credentials: 'include' })
+          .then(answer => answer.text(), () => 'nothing');
+        const socket = new WebSocket('ws://studio.localhost/key');
+        const messages = await new Promise(resolve => {
+          socket.onopen = () => resolve('connected');
+          socket.onerror = () => resolve('nothing');
+        });
+        await fetch('/', { method: 'POST', body: page + ' ' + messages });
+      </script>`);
+    });
+    await new Promise<void>(resolve => outside.listen(0, '127.0.0.1', resolve));
+    const { port } = outside.address() as AddressInfo;
+    const guest = await shell.openWindow({ url: `http://127.0.0.1:${port}/` });
+    await eventually(() => expect(reports).toEqual(['nothing nothing']));
+    expect(received).toEqual([]);
+    guest.destroy();
+    outside.close();
+  });
+});
+
+describe('windows on a display', () => {
+  let display: PrivateDisplay;
+  let shell: Shell;
+
+  beforeAll(async () => {
+    display = await startDisplay();
+    vi.stubEnv('DISPLAY', display.name);
+    shell = await start();
+  }, 30_000);
+
+  afterAll(async () => {
+    await shell.quit();
+    vi.unstubAllEnvs();
+    await display.stop();
+  });
+
+  const tool = async (program: string, ...args: string[]) =>
+    (await run(program, args, { env: display.environment })).stdout;
+  const idOf = (window: object) => String((window as BrowserWindow).frame.native.id);
+
+  async function askToClose(window: Awaited<ReturnType<typeof open>>) {
+    window.focus();
+    await eventually(() => expect(window.state.focused).toBe(true));
+    await tool('xdotool', 'key', 'alt+F4');
+  }
+
+  /** What the X server says, not what we remember. */
+  async function look(window: object) {
+    const [geometry, properties] = await Promise.all([
+      tool('xwininfo', '-id', idOf(window)),
+      tool('xprop', '-id', idOf(window), '_NET_WM_STATE', '_NET_FRAME_EXTENTS', 'WM_NORMAL_HINTS'),
+    ]);
+    const number = (name: string) => Number(new RegExp(`${name}: +(-?\\d+)`).exec(geometry)![1]);
+    return {
+      shown: geometry.includes('IsViewable'),
+      place: ['Absolute upper-left X', 'Absolute upper-left Y', 'Width', 'Height'].map(number),
+      properties,
+    };
+  }
+
+  test('a hidden window is never seen, and appears in its place, frame and size', async () => {
+    const watcher = execFile('xprop', ['-root', '-spy', '_NET_CLIENT_LIST'], {
+      env: display.environment,
+    });
+    let seen = '';
+    watcher.stdout!.on('data', data => {
+      seen += data;
+    });
+    const main = await open(shell, 'main', {
+      x: 100,
+      y: 80,
+      width: 900,
+      height: 600,
+      frame: false,
+    });
+    const child = await open(shell, 'child', { width: 400, height: 300, frame: false });
+    await sleep(300);
+    expect(seen).not.toContain('0x');
+    expect((await look(main)).shown).toBe(false);
+    expect(await main.run('[innerWidth, innerHeight]')).toEqual([900, 600]);
+
+    main.show();
+    await eventually(() => expect(main.state.focused).toBe(true));
+    child.show();
+    await eventually(() => expect(child.state.focused).toBe(true));
+    expect(await look(main)).toMatchObject({ shown: true, place: [100, 80, 900, 600] });
+    expect(await look(child)).toMatchObject({ shown: true, place: [760, 390, 400, 300] });
+    expect((await look(main)).properties).toContain('_NET_FRAME_EXTENTS(CARDINAL) = 0, 0, 0, 0');
+    watcher.kill();
+    child.destroy();
+    main.destroy();
+  });
+
+  test('orders do what they say, and the state follows the user', async () => {
+    const window = await open(shell, 'main', { show: true, width: 700, height: 500, frame: false });
+    const changes = vi.fn();
+    window.onStateChanged(changes);
+
+    window.setBounds({ x: 30, y: 40, width: 600, height: 450 });
+    await eventually(async () => expect((await look(window)).place).toEqual([30, 40, 600, 450]));
+    window.setMinimumSize(650, 480);
+    await eventually(() => expect(window.state.bounds).toMatchObject({ width: 650, height: 480 }));
+    expect((await look(window)).properties).toContain('minimum size: 650 by 480');
+
+    window.maximize();
+    await eventually(() => expect(window.state.maximized).toBe(true));
+    expect((await look(window)).place).toEqual([0, 0, 1920, 1080]);
+    window.hide();
+    window.show();
+    await eventually(async () => expect((await look(window)).place[2]).toBe(1920));
+    window.restore();
+    await eventually(async () => expect((await look(window)).place).toEqual([30, 40, 650, 480]));
+
+    window.minimize();
+    await eventually(() => expect(window.state.minimized).toBe(true));
+    window.restore();
+    await eventually(() => expect(window.state).toMatchObject({ minimized: false, focused: true }));
+
+    window.setFullScreen(true);
+    await eventually(() => expect(window.state.fullScreen).toBe(true));
+    window.setFullScreen(false);
+    window.setAlwaysOnTop(true);
+    await eventually(async () => {
+      expect((await look(window)).properties).toMatch(/_NET_WM_STATE\(ATOM\) = .*ABOVE/);
+    });
+
+    await tool('xdotool', 'windowmove', idOf(window), '200', '210');
+    await eventually(() => expect(window.state.bounds).toMatchObject({ x: 200, y: 210 }));
+    expect(changes).toHaveBeenCalled();
+    window.destroy();
+  });
+
+  test('the user can be refused to close a window; a reload asks nobody', async () => {
+    const window = await open(shell, 'main', { show: true });
+    const other = await open(shell, 'other', { show: true });
+    const closed: string[] = [];
+    window.onClosed(() => closed.push('window'));
+    other.onClosed(() => closed.push('other'));
+    const mayClose = vi.fn(() => false);
+    window.onCloseRequest(mayClose);
+
+    await askToClose(window);
+    await eventually(() => expect(mayClose).toHaveBeenCalledTimes(1));
+    // The page goes on.
+    await window.run('1');
+    window.close();
+    expect(mayClose).toHaveBeenCalledTimes(2);
+
+    for (const reload of [() => window.reload(), () => window.run('location.reload()')]) {
+      received = [];
+      Promise.resolve(reload()).catch(() => {});
+      await eventually(() => expect(received).toContain('ready'));
+    }
+    expect(mayClose).toHaveBeenCalledTimes(2);
+
+    await askToClose(other);
+    await eventually(() => expect(closed).toEqual(['other']));
+    mayClose.mockReturnValue(true);
+    await askToClose(window);
+    await eventually(() => expect(closed).toEqual(['other', 'window']));
+    expect(shell.windows).toEqual([]);
+    (await open(shell, 'after the last one')).destroy();
+  });
+});
+
+test('the browser ends with the main process, however that ends', async () => {
+  const program = await buildProgram(join(testPage, 'program.ts'), join(folder, 'program'));
+  const profile = join(folder, 'orphan');
+  const main: ChildProcess = fork(program, [pagesFolder, profile], {
+    env: { ...process.env, DISPLAY: '' },
+    execArgv: [],
+  });
+  await once(main, 'message');
+  const browsers = async () =>
+    (await run('pgrep', ['-f', `user-data-dir=${profile}`]).catch(() => ({ stdout: '' }))).stdout;
+  expect(await browsers()).not.toBe('');
+  main.kill('SIGKILL');
+  await vi.waitFor(async () => expect(await browsers()).toBe(''), 2000);
+}, 30_000);

@@ -1,0 +1,73 @@
+import { execFileSync } from 'node:child_process';
+import { chmod, mkdir, mkdtemp, readFile, rm, writeFile } from 'node:fs/promises';
+import { tmpdir } from 'node:os';
+import { delimiter, join } from 'node:path';
+import { setTimeout as sleep } from 'node:timers/promises';
+import { type PrivateDisplay, startDisplay } from 'test/display';
+import { afterAll, afterEach, beforeAll, expect, test, vi } from 'vitest';
+import { SystemPrograms } from './system-programs';
+
+const eventually = <T>(check: () => T) => vi.waitFor(check, 10_000);
+
+let folder: string;
+const log = vi.fn();
+
+beforeAll(async () => {
+  folder = await mkdtemp(join(tmpdir(), 'programs-'));
+});
+afterAll(() => rm(folder, { recursive: true }));
+afterEach(() => vi.unstubAllEnvs());
+
+test('only addresses of the web reach the system, as one argument', async () => {
+  const opened = join(folder, 'opened');
+  const opener = join(folder, 'xdg-open');
+  await writeFile(opener, `#!/bin/sh\necho "$#: $1" >> '${opened}'\n`);
+  await chmod(opener, 0o755);
+  vi.stubEnv('PATH', folder + delimiter + process.env.PATH);
+
+  const programs = new SystemPrograms(log);
+  const refused = ['file:///etc/passwd', 'javascript:alert(1)', '--help', 'tarvo://app', ''];
+  for (const address of refused) programs.openExternal(address);
+  expect(log).toHaveBeenCalledTimes(refused.length);
+
+  const page = 'https://example.com/a?b=$(reboot)&c=;d';
+  programs.openExternal(page);
+  await eventually(async () => expect(await readFile(opened, 'utf8')).toBe(`1: ${page}\n`));
+});
+
+test('the user chooses files, cancels, and loses open dialogs with the program', async () => {
+  const display: PrivateDisplay = await startDisplay();
+  vi.stubEnv('DISPLAY', display.name);
+  const tool = (...args: string[]) =>
+    execFileSync('xdotool', args, { env: display.environment, encoding: 'utf8' });
+  const waitForDialog = async (title: string) => {
+    await eventually(() => tool('search', '--onlyvisible', '--name', title));
+    await sleep(500);
+  };
+  await mkdir(join(folder, 'clips'));
+  await writeFile(join(folder, 'clips/a|b.MP4'), '');
+  const programs = new SystemPrograms(log);
+  log.mockClear();
+
+  const chosen = programs.chooseFiles({
+    kind: 'file',
+    title: 'Choose a clip',
+    defaultPath: join(folder, 'clips/a|b.MP4'),
+    filters: [{ name: 'Videos', extensions: ['mp4'] }],
+  });
+  await waitForDialog('Choose a clip');
+  tool('key', 'Return');
+  expect(await chosen).toEqual([join(folder, 'clips/a|b.MP4')]);
+
+  const cancelled = programs.chooseFiles({ kind: 'save', title: 'Export' });
+  await waitForDialog('Export');
+  tool('key', 'Escape');
+  expect(await cancelled).toEqual([]);
+
+  const open = programs.chooseFiles({ kind: 'folder', title: 'Choose a folder' });
+  await waitForDialog('Choose a folder');
+  programs.close();
+  expect(await open).toEqual([]);
+  expect(log).not.toHaveBeenCalled();
+  await display.stop();
+}, 60_000);

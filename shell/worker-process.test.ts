@@ -1,0 +1,50 @@
+import { mkdtemp, rm } from 'node:fs/promises';
+import { tmpdir } from 'node:os';
+import { join } from 'node:path';
+import { afterAll, beforeAll, expect, test, vi } from 'vitest';
+import { buildProgram } from './test-page/build';
+import { WorkerProcess } from './worker-process';
+
+const eventually = <T>(check: () => T) => vi.waitFor(check, 10_000);
+
+let folder: string;
+let module: string;
+
+beforeAll(async () => {
+  folder = await mkdtemp(join(tmpdir(), 'worker-'));
+  module = await buildProgram(join(import.meta.dirname, 'test-page/worker.ts'), folder);
+});
+
+afterAll(() => rm(folder, { recursive: true }));
+
+test('the worker gets its start record, talks in order, gets answers, and is missed', async () => {
+  const received: unknown[][] = [];
+  const log = vi.fn();
+  const worker = new WorkerProcess({
+    module,
+    startRecord: { windowId: 'worker' },
+    log,
+    handle: (channel, args) => {
+      received.push([channel, ...args]);
+      if (channel === 'double') return Promise.resolve((args[0] as number) * 2);
+      if (channel === 'fail') throw new Error('It is not there');
+    },
+  });
+  const ended = vi.fn();
+  worker.onExit(ended);
+  await eventually(() => expect(received).toEqual([['started', { windowId: 'worker' }]]));
+
+  received.length = 0;
+  worker.send('say', 'one');
+  worker.send('say', 'two');
+  await eventually(() => expect(received).toHaveLength(4));
+  expect(received.map(([, text]) => text)).toEqual(['one', 'one again', 'two', 'two again']);
+
+  worker.send('ask');
+  await eventually(() => expect(received).toContainEqual(['answers', [42, 'It is not there']]));
+
+  worker.destroy();
+  await eventually(() => expect(ended).toHaveBeenCalledWith('The worker ended (SIGKILL)'));
+  worker.send('say', 'nobody hears this');
+  expect(log).not.toHaveBeenCalled();
+});
