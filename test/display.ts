@@ -16,8 +16,21 @@ export interface PrivateDisplay {
 /** An X display with a window manager that nobody else uses. */
 export async function startDisplay(size = '1920x1080'): Promise<PrivateDisplay> {
   const server = spawn(
-    'Xvfb',
-    ['-displayfd', '3', '-screen', '0', `${size}x24`, '-nolisten', 'tcp', '-noreset'],
+    // It ends with this process, even when nobody gets to stop it. The window manager follows it.
+    'setpriv',
+    [
+      '--pdeathsig',
+      'KILL',
+      'Xvfb',
+      '-displayfd',
+      '3',
+      '-screen',
+      '0',
+      `${size}x24`,
+      '-nolisten',
+      'tcp',
+      '-noreset',
+    ],
     { stdio: ['ignore', 'ignore', 'ignore', 'pipe'] },
   );
   const [number] = await once(server.stdio[3]!, 'data');
