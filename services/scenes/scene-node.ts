@@ -1,4 +1,4 @@
-import { Inject } from 'services/core';
+import { type Helper, Inject } from 'services/core';
 import { FromRecord } from 'services/core/from-record';
 import type { SelectionService } from 'services/selection';
 import type { CanvasDisplay } from 'services/video/canvas-display';
@@ -35,6 +35,11 @@ export abstract class SceneItemNode<State extends SceneNodeState> {
 
   isDestroyed(): boolean {
     return !this.state;
+  }
+
+  /** Finds the node from another window, or from outside the studio. */
+  getResourceId(): string {
+    return (this as unknown as Helper)._resourceId;
   }
 
   abstract getModel(): object;
