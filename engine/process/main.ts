@@ -6,12 +6,12 @@ import { readFileSync } from 'node:fs';
 import { constants, setPriority } from 'node:os';
 import type { Change, DeviceList, EngineStart, Report } from 'engine/protocol';
 import { isDeepEqual } from 'util/deep-equal';
+import { Cameras } from './devices/cameras';
 import { LoadMeter } from './load';
 import { createOutputs } from './outputs';
 import type { Outputs, SoundSide } from './parts';
 import { PicturesSide } from './pictures';
 import { createSoundSide } from './sound';
-import { listCameras } from './sources/cameras';
 import { createPictureReader } from './sources/picture-reader';
 
 const FIGURES_EVERY_MS = 1000;
@@ -41,15 +41,9 @@ async function start(message: EngineStart) {
     readFileSync(new URL('./compositor.wasm', import.meta.url)),
   );
   const readPicture = createPictureReader(new URL('./picture-thread.js', import.meta.url));
-  const pictures = await PicturesSide.open({
-    start: message,
-    tell,
-    sound,
-    outputs,
-    compositor,
-    readPicture,
-  });
-  await reportDevices(message, sound);
+  const cameras = new Cameras(message.testDevices);
+  const options = { start: message, tell, sound, outputs, compositor, readPicture, cameras };
+  const [pictures] = await Promise.all([PicturesSide.open(options), reportDevices(cameras, sound)]);
   engine = { sound, outputs, pictures };
   reportFigures(engine);
   tell({ report: 'ready', previewPort: pictures.previewPort });
@@ -64,10 +58,10 @@ function apply(changes: Change[]) {
   for (const change of changes) outputs.apply(change);
 }
 
-async function reportDevices({ testDevices }: EngineStart, sound: SoundSide) {
+async function reportDevices(cameras: Cameras, sound: SoundSide) {
   let last: DeviceList | null = null;
   const look = async () => {
-    const [video, audio] = await Promise.all([listCameras(testDevices), sound.devices()]);
+    const [video, audio] = await Promise.all([cameras.list(), sound.devices()]);
     const devices = { ...audio, video };
     if (!isDeepEqual(last, devices)) tell({ report: 'devices', devices });
     last = devices;

@@ -1,5 +1,6 @@
 import type { Change, EngineStart, RenderingMode } from 'engine/protocol';
 import { Compositor } from '../compositor/compositor';
+import type { Cameras } from '../devices/cameras';
 import { Model } from '../model';
 import type { Outputs, SoundSide, Tell } from '../parts';
 import { DisplayDrawer } from '../previews/display-drawer';
@@ -25,6 +26,7 @@ export interface PicturesOptions {
   outputs: Outputs;
   compositor: WebAssembly.Module;
   readPicture: ReadPicture;
+  cameras: Cameras;
 }
 
 /** Everything that is seen: composes the canvases and hands them to outputs and previews. */
@@ -44,11 +46,11 @@ export class PicturesSide {
     private readonly server: PreviewServer,
   ) {
     const { model } = this;
-    const { tell, sound, readPicture } = options;
+    const { tell, sound, readPicture, cameras } = options;
     const compositor = new Compositor(options.compositor);
     this.compositor = compositor;
     this.surfaces = new Surfaces(compositor);
-    this.sources = new Sources({ compositor, sound, tell, readPicture });
+    this.sources = new Sources({ compositor, sound, tell, readPicture, cameras });
     this.runs = new TransitionRuns(tell);
     this.renderer = new Renderer(model, compositor, this.surfaces, this.sources, this.runs);
     this.drawer = new DisplayDrawer(model, compositor, this.surfaces, this.renderer);

@@ -2,8 +2,8 @@ import { mkdtempSync, rmSync, writeFileSync } from 'node:fs';
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';
 import { createCanvas } from '@napi-rs/canvas';
-import { afterAll, beforeAll, expect, test, vi } from 'vitest';
-import { pixelAt, TestStudio } from './test-studio';
+import { afterAll, beforeAll, expect, test } from 'vitest';
+import { eventually, pixelAt, TestStudio } from './test-studio';
 
 const red = 0xff0000ff;
 const green = 0xff00ff00;
@@ -75,7 +75,7 @@ test('outputs get each canvas as often as its rate says, apart where items say s
   studio.scene(13, [{ source: 1 }, { source: 2, x: 150, streamVisible: false }]);
   studio.program(13, [], true);
   studio.wanted.add('1 stream').add('1 recording');
-  await vi.waitFor(() => expect(studio.given.length).toBeGreaterThan(20));
+  await eventually(() => expect(studio.given.length).toBeGreaterThan(20));
   studio.wanted.clear();
   const times = studio.given.filter(({ mode }) => mode === 'stream').map(({ time }) => time);
   for (const [index, time] of times.slice(1).entries()) {
@@ -108,9 +108,9 @@ test('a fade passes the middle and reports its stop, a cut only its stop', async
   while (seen.at(-1)![1] < 255);
   expect(seen.length).toBeGreaterThan(5);
   for (const [r, g] of seen.slice(1)) expect(Math.abs(r + g - 255)).toBeLessThan(4);
-  await vi.waitFor(() => expect(stops()).toEqual([1]));
+  await eventually(() => expect(stops()).toEqual([1]));
   transition('cut_transition', 2_000_000_000, 2);
-  await vi.waitFor(() => expect(stops()).toEqual([1, 2]));
+  await eventually(() => expect(stops()).toEqual([1, 2]));
 });
 
 test('picture files are decoded when they are shown; a broken one is empty and says so', async () => {
@@ -124,13 +124,13 @@ test('picture files are decoded when they are shown; a broken one is empty and s
   writeFileSync(broken, 'no picture');
   studio.input(30, 'image_source', { file: good });
   studio.input(31, 'image_source', { file: broken });
-  await vi.waitFor(() => expect(studio.sizeOf(30)).toMatchObject({ width: 40, height: 20 }));
+  await eventually(() => expect(studio.sizeOf(30)).toMatchObject({ width: 40, height: 20 }));
   studio.scene(14, [{ source: 31 }, { source: 30, x: 5, y: 5 }]);
   studio.program(14);
   const next = await studio.watch();
-  await vi.waitFor(async () => expect(pixelAt(await next(), 6, 6)).toEqual([0, 0, 255]));
+  await eventually(async () => expect(pixelAt(await next(), 6, 6)).toEqual([0, 0, 255]));
   const lines = () => studio.reports.filter(report => report.report === 'log');
-  await vi.waitFor(() => expect(lines()).toHaveLength(1));
+  await eventually(() => expect(lines()).toHaveLength(1));
   expect(lines()[0]).toMatchObject({ message: expect.stringContaining('broken.png') });
 });
 
@@ -149,7 +149,7 @@ test('text is as large as it is written, or exactly as large as it must be', asy
   const file = join(folder, 'text.txt');
   writeFileSync(file, 'one');
   studio.input(44, 'text_gdiplus', { read_from_file: true, file, font });
-  await vi.waitFor(() => expect(studio.sizeOf(44)?.width).toBeGreaterThan(0));
+  await eventually(() => expect(studio.sizeOf(44)?.width).toBeGreaterThan(0));
   const [one, two] = [studio.sizeOf(40)!, studio.sizeOf(41)!];
   expect(two.height).toBe(one.height * 2);
   expect(studio.sizeOf(42)).toMatchObject({ width: 77, height: 33 });
@@ -157,5 +157,5 @@ test('text is as large as it is written, or exactly as large as it must be', asy
 
   const { width } = studio.sizeOf(44)!;
   writeFileSync(file, 'one and two');
-  await vi.waitFor(() => expect(studio.sizeOf(44)!.width).toBeGreaterThan(width * 2), 3000);
+  await eventually(() => expect(studio.sizeOf(44)!.width).toBeGreaterThan(width * 2));
 });

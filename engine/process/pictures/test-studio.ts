@@ -6,8 +6,10 @@ import type {
   Settings,
   SourceState,
 } from 'engine/protocol';
+import { vi } from 'vitest';
 import { WebSocket } from 'ws';
 import { compileCompositor } from '../compositor/test-compositor';
+import { Cameras } from '../devices/cameras';
 import type { ComposedPicture, Outputs, SoundSide } from '../parts';
 import { decodePicture } from '../sources/decode-picture';
 import { PicturesSide } from '.';
@@ -39,6 +41,7 @@ export class TestStudio {
       outputs: studio.outputs,
       compositor: await compileCompositor(),
       readPicture: decodePicture,
+      cameras: new Cameras(testDevices),
     });
     studio.apply(context(1, 320, 180, 30));
     return studio;
@@ -152,3 +155,7 @@ export class TestStudio {
 export const pixelAt = ({ width, pixels }: SentPicture, x: number, y: number): number[] => [
   ...pixels.subarray((y * width + x) * 4, (y * width + x) * 4 + 3),
 ];
+
+/** Commands and pictures take their time, above all on a busy machine. */
+export const eventually = (check: () => unknown) => vi.waitFor(check, { timeout: 15_000 });
+vi.setConfig({ testTimeout: 30_000, hookTimeout: 30_000 });

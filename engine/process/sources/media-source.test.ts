@@ -2,8 +2,8 @@ import { execFileSync } from 'node:child_process';
 import { mkdtempSync, readFileSync, rmSync } from 'node:fs';
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';
-import { afterAll, beforeAll, expect, test, vi } from 'vitest';
-import { pixelAt, TestStudio } from '../pictures/test-studio';
+import { afterAll, beforeAll, expect, test } from 'vitest';
+import { eventually, pixelAt, TestStudio } from '../pictures/test-studio';
 
 const folder = mkdtempSync(join(tmpdir(), 'media-'));
 const clip = join(folder, 'a: clip.mp4');
@@ -39,7 +39,7 @@ const main = (colour: number[]) => ['red', 'green', 'blue'][colour.indexOf(Math.
 
 test('a shown file plays with its sound, ends, and starts again when it becomes active', async () => {
   studio.input(1, 'ffmpeg_source', { local_file: clip });
-  await vi.waitFor(() =>
+  await eventually(() =>
     expect(studio.sizeOf(1)).toMatchObject({ width: 160, height: 90, sound: true }),
   );
   expect(decoders()).toBe(0);
@@ -65,9 +65,9 @@ test('a shown file plays with its sound, ends, and starts again when it becomes 
 
   studio.program(null);
   studio.program(10);
-  await vi.waitFor(async () => expect(main(pixelAt(await next(), 80, 45))).toBe('red'));
+  await eventually(async () => expect(main(pixelAt(await next(), 80, 45))).toBe('red'));
   studio.program(null);
-  await vi.waitFor(() => expect(decoders()).toBe(0));
+  await eventually(() => expect(decoders()).toBe(0));
 });
 
 test('a loop that was hidden is taken up where it would be', async () => {
@@ -76,7 +76,7 @@ test('a loop that was hidden is taken up where it would be', async () => {
   studio.scene(11, [{ source: 2 }]);
   studio.program(11);
   const next = await studio.watch();
-  await vi.waitFor(async () => expect(main(pixelAt(await next(), 80, 45))).toBe('red'));
+  await eventually(async () => expect(main(pixelAt(await next(), 80, 45))).toBe('red'));
   const start = performance.now();
   studio.program(null);
   // One whole round of 1.2 s, and a moment within the blue half.
@@ -95,7 +95,7 @@ test('transparent films let through what is below them', async () => {
   studio.scene(12, [{ source: 4 }, { source: 3 }]);
   studio.program(12);
   const next = await studio.watch();
-  await vi.waitFor(async () => {
+  await eventually(async () => {
     const [red, green] = pixelAt(await next(), 32, 32);
     expect(Math.abs(red - 127)).toBeLessThan(6);
     expect(Math.abs(green - 128)).toBeLessThan(6);
@@ -106,6 +106,6 @@ test('transparent films let through what is below them', async () => {
 test('what is no film stays empty and says so once', async () => {
   studio.input(5, 'ffmpeg_source', { local_file: join(folder, 'missing.mp4') });
   const lines = () => studio.reports.filter(report => report.report === 'log');
-  await vi.waitFor(() => expect(lines()).toHaveLength(1));
+  await eventually(() => expect(lines()).toHaveLength(1));
   expect(lines()[0]).toMatchObject({ message: expect.stringContaining('missing.mp4') });
 });

@@ -1,6 +1,8 @@
 import type { InputState, SourceAction } from 'engine/protocol';
 import type { Bitmap } from '../compositor/bitmap';
 import type { Compositor } from '../compositor/compositor';
+import type { Cameras } from '../devices/cameras';
+import type { LiveDevices } from '../devices/live-devices';
 import type { EngineTime, SoundSink } from '../parts';
 import type { Use } from '../pictures/uses';
 import type { ReadPicture } from './decode-picture';
@@ -21,11 +23,11 @@ export interface SourceTools {
   handle: number;
   compositor: Compositor;
   readPicture: ReadPicture;
+  devices: LiveDevices;
+  cameras: Cameras;
   /** Tells the studio how large the picture is, and whether there is sound. */
   setSize(width: number, height: number, sound?: boolean): void;
   openSound(): SoundSink;
   /** One line in the studio's log, which names the source. */
   warn(message: string): void;
 }
-
-export type CreateSource = (tools: SourceTools, state: InputState) => PictureSource;

@@ -2,12 +2,17 @@ import type { Handle, InputState, Report, SourceAction } from 'engine/protocol';
 import { isDeepEqual } from 'util/deep-equal';
 import type { Bitmap } from '../compositor/bitmap';
 import type { Compositor } from '../compositor/compositor';
+import type { Cameras } from '../devices/cameras';
+import { LiveDevices } from '../devices/live-devices';
 import type { EngineTime, SoundSide, Tell } from '../parts';
 import type { Use } from '../pictures/uses';
+import { CameraSource } from './camera-source';
+import { CaptureSource } from './capture-source';
 import { ColourSource } from './colour-source';
 import type { ReadPicture } from './decode-picture';
 import { MediaSource } from './media-source';
 import { PictureFileSource } from './picture-file-source';
+import { SlideshowSource } from './slideshow-source';
 import type { PictureSource, SourceTools } from './source';
 import { TextSource } from './text-source';
 
@@ -16,8 +21,12 @@ type SourceClass = new (tools: SourceTools, state: InputState) => PictureSource;
 /** Types that aren't listed have sound only. */
 const classes: Record<string, SourceClass> = {
   color_source: ColourSource,
+  dshow_input: CameraSource,
   ffmpeg_source: MediaSource,
+  game_capture: CaptureSource,
   image_source: PictureFileSource,
+  screen_capture: CaptureSource,
+  slideshow: SlideshowSource,
   text_gdiplus: TextSource,
 };
 
@@ -34,6 +43,7 @@ export interface SourcesOptions {
   sound: SoundSide;
   tell: Tell;
   readPicture: ReadPicture;
+  cameras: Cameras;
 }
 
 /** All inputs with a picture. A source that fails is empty and says so once; the others go on. */
@@ -41,7 +51,11 @@ export class Sources {
   private readonly entries = new Map<Handle, Entry>();
   private sizes = new Map<Handle, Size>();
 
-  constructor(private readonly options: SourcesOptions) {}
+  private readonly devices: LiveDevices;
+
+  constructor(private readonly options: SourcesOptions) {
+    this.devices = new LiveDevices(options.compositor);
+  }
 
   put(handle: Handle, state: InputState) {
     const entry = this.entries.get(handle);
@@ -91,11 +105,13 @@ export class Sources {
   private create(handle: Handle, state: InputState) {
     const SourceOfType = classes[state.type];
     if (!SourceOfType) return;
-    const { compositor, sound, readPicture } = this.options;
+    const { compositor, sound, readPicture, cameras } = this.options;
     const tools: SourceTools = {
       handle,
       compositor,
       readPicture,
+      cameras,
+      devices: this.devices,
       setSize: (width, height, hasSound) => this.reportSize(handle, width, height, hasSound),
       openSound: () => sound.open(handle),
       warn: message => this.warn(this.entries.get(handle)?.state ?? state, message),

@@ -1,0 +1,102 @@
+import type { Bitmap } from '../compositor/bitmap';
+import type { Compositor } from '../compositor/compositor';
+import { LivePicture } from './live-picture';
+
+const AGAIN_AFTER_MS = 3000;
+
+export interface DeviceUser {
+  onSize(width: number, height: number): void;
+  /** The device doesn't work, or no longer; it is tried again as long as someone uses it. */
+  onFailure(reason: string): void;
+}
+
+export interface UsedDevice {
+  picture(): Bitmap | null;
+  release(): void;
+}
+
+/** What opens a device; null when it isn't there. */
+type FindInput = () => Promise<string[] | null>;
+
+/** Devices in use: one command for each, however many sources show it. */
+export class LiveDevices {
+  private readonly devices = new Map<string, SharedDevice>();
+
+  constructor(private readonly compositor: Compositor) {}
+
+  use(name: string, find: FindInput, user: DeviceUser): UsedDevice {
+    let device = this.devices.get(name);
+    if (!device) {
+      device = new SharedDevice(this.compositor, find);
+      this.devices.set(name, device);
+    }
+    const shared = device;
+    shared.add(user);
+    return {
+      picture: () => shared.picture(),
+      release: () => {
+        if (!shared.remove(user)) return;
+        if (this.devices.get(name) === shared) this.devices.delete(name);
+      },
+    };
+  }
+}
+
+class SharedDevice {
+  private readonly users = new Set<DeviceUser>();
+  private live: LivePicture | null = null;
+  private size: [number, number] | null = null;
+  private timer: NodeJS.Timeout | null = null;
+
+  constructor(
+    private readonly compositor: Compositor,
+    private readonly find: FindInput,
+  ) {
+    this.open();
+  }
+
+  add(user: DeviceUser) {
+    this.users.add(user);
+    if (this.size) user.onSize(...this.size);
+  }
+
+  /** True when nobody is left. */
+  remove(user: DeviceUser): boolean {
+    this.users.delete(user);
+    if (this.users.size > 0) return false;
+    if (this.timer) clearTimeout(this.timer);
+    this.live?.close();
+    this.live = null;
+    return true;
+  }
+
+  picture(): Bitmap | null {
+    return this.live?.picture() ?? null;
+  }
+
+  private async open() {
+    const input = await this.find().catch(() => null);
+    if (this.users.size === 0) return;
+    if (!input) {
+      this.fail('It is not there');
+      return;
+    }
+    this.live = new LivePicture(
+      this.compositor,
+      input,
+      (width, height) => {
+        this.size = [width, height];
+        for (const user of this.users) user.onSize(width, height);
+      },
+      reason => this.fail(reason),
+    );
+  }
+
+  private fail(reason: string) {
+    this.live?.close();
+    this.live = null;
+    this.size = null;
+    for (const user of this.users) user.onFailure(reason);
+    this.timer = setTimeout(() => this.open(), AGAIN_AFTER_MS).unref();
+  }
+}

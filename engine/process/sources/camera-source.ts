@@ -1,0 +1,65 @@
+import type { InputState } from 'engine/protocol';
+import type { UsedDevice } from '../devices/live-devices';
+import type { Use } from '../pictures/uses';
+import { toText } from './settings';
+import type { PictureSource, SourceTools } from './source';
+
+const CUSTOM_RESOLUTION = 1;
+
+export class CameraSource implements PictureSource {
+  private id = '';
+  private resolution = '';
+  private device: UsedDevice | null = null;
+  private use: Use = 'hidden';
+  private lastFailure = '';
+
+  constructor(
+    private readonly tools: SourceTools,
+    state: InputState,
+  ) {
+    this.update(state);
+  }
+
+  update({ settings }: InputState) {
+    const id = toText(settings.video_device_id);
+    const resolution = settings.res_type === CUSTOM_RESOLUTION ? toText(settings.resolution) : '';
+    if (id === this.id && resolution === this.resolution) return;
+    this.close();
+    this.id = id;
+    this.resolution = resolution;
+    this.lastFailure = '';
+    if (!id) this.tools.setSize(0, 0);
+    this.setUse(this.use);
+  }
+
+  setUse(use: Use) {
+    this.use = use;
+    if (use === 'hidden') this.close();
+    else this.open();
+  }
+
+  picture() {
+    return this.device?.picture() ?? null;
+  }
+
+  close() {
+    this.device?.release();
+    this.device = null;
+  }
+
+  private open() {
+    if (this.device || !this.id) return;
+    const { id, resolution, tools } = this;
+    this.device = tools.devices.use(
+      `camera ${id} ${resolution}`,
+      () => tools.cameras.find(id, resolution),
+      {
+        onSize: (width, height) => tools.setSize(width, height),
+        onFailure: reason => {
+          if (reason !== this.lastFailure) tools.warn(`The camera ${id} shows nothing: ${reason}`);
+          this.lastFailure = reason;
+        },
+      },
+    );
+  }
+}

@@ -1,0 +1,187 @@
+import { readdir, stat } from 'node:fs/promises';
+import { extname, join } from 'node:path';
+import type { InputState, Settings, SourceAction } from 'engine/protocol';
+import { imageSizeFromFile } from 'image-size/fromFile';
+import { Bitmap } from '../compositor/bitmap';
+import { Blending, type Layer, type Surface } from '../compositor/compositor';
+import type { EngineTime } from '../parts';
+import type { Use } from '../pictures/uses';
+import { toText, toWhole } from './settings';
+import type { PictureSource, SourceTools } from './source';
+
+const kinds = new Set(['.png', '.jpg', '.jpeg', '.gif', '.tga', '.bmp', '.webp']);
+
+interface Slide {
+  index: number;
+  /** Null for a picture that can't be read. */
+  bitmap: Bitmap | null;
+}
+
+/** Shows pictures one after the other. No more than three of them are in memory. */
+export class SlideshowSource implements PictureSource {
+  private listed = '';
+  private slideMs = 5000;
+  private fadeMs = 500;
+  private files: string[] = [];
+  private surface: Surface | null = null;
+  private previous: Slide | null = null;
+  private current: Slide | null = null;
+  private next: Slide | null = null;
+  /** When the current slide began to appear; null until a frame shows it. */
+  private since: EngineTime | null = null;
+  private isHidden = true;
+  private isPaused = false;
+  private isStopped = false;
+  /** Grows with each order, so that slides of an older one are told. */
+  private order = 0;
+
+  constructor(
+    private readonly tools: SourceTools,
+    state: InputState,
+  ) {
+    this.update(state);
+  }
+
+  update({ settings }: InputState) {
+    this.slideMs = toWhole(settings.slideTime, 50, 3_600_000, 5000);
+    this.fadeMs = toWhole(settings.fadeTime, 0, 3_600_000, 500);
+    const listed = JSON.stringify([settings.files, settings.shuffleFiles]);
+    if (listed === this.listed) return;
+    this.listed = listed;
+    this.readFiles(settings);
+  }
+
+  setUse(use: Use) {
+    this.isHidden = use === 'hidden';
+    this.since = null;
+    if (!this.isHidden && !this.current) this.jumpTo(0);
+  }
+
+  act(action: SourceAction) {
+    if (action.action !== 'hotkey' || !action.pressed) return;
+    const { hotkey } = action;
+    const index = this.current?.index ?? 0;
+    if (hotkey === 'PLAYPAUSE') this.isPaused = !this.isPaused && !this.isStopped;
+    if (hotkey === 'RESTART') this.jumpTo(0);
+    if (hotkey === 'NEXTSLIDE') this.jumpTo(index + 1);
+    if (hotkey === 'PREVIOUSSLIDE') this.jumpTo(index - 1);
+    this.isStopped = hotkey === 'STOP';
+  }
+
+  picture(time: EngineTime) {
+    const { surface } = this;
+    if (!surface || this.isStopped) return null;
+    this.since ??= time;
+    if (time - this.since >= this.slideMs && !this.isPaused && this.next) {
+      this.turnTo(this.next);
+      this.since = time;
+    }
+    const shown = this.previous && this.fadeMs > 0 ? (time - this.since) / this.fadeMs : 1;
+    const layers: Layer[] = [];
+    if (shown < 1) layers.push(...fitted(this.previous, surface, { opacity: 1 - shown }));
+    const blending = shown < 1 ? Blending.additive : Blending.normal;
+    layers.push(...fitted(this.current, surface, { opacity: shown, blending }));
+    this.tools.compositor.compose(surface, layers, { background: 0 });
+    return surface.bitmap;
+  }
+
+  close() {
+    this.order++;
+    for (const slide of [this.previous, this.current, this.next]) slide?.bitmap?.release();
+    this.previous = null;
+    this.current = null;
+    this.next = null;
+    if (this.surface) this.tools.compositor.releaseSurface(this.surface);
+    this.surface = null;
+  }
+
+  private async readFiles({ files, shuffleFiles }: Settings) {
+    this.close();
+    const { order } = this;
+    const found = await findPictures(Array.isArray(files) ? files : []);
+    const { width, height } = await largestSize(found);
+    if (order !== this.order) return;
+    this.files = shuffleFiles === true ? shuffled(found) : found;
+    this.tools.setSize(width, height);
+    if (width > 0) this.surface = this.tools.compositor.createSurface(width, height);
+    if (!this.isHidden) this.jumpTo(0);
+  }
+
+  private async jumpTo(index: number) {
+    const { length } = this.files;
+    if (length === 0) return;
+    const slide = await this.load((index + length) % length);
+    if (slide) this.turnTo(slide);
+  }
+
+  private turnTo(slide: Slide) {
+    this.previous?.bitmap?.release();
+    if (this.next !== slide) this.next?.bitmap?.release();
+    this.previous = this.current;
+    this.current = slide;
+    this.next = null;
+    this.since = null;
+    if (this.files.length > 1) this.prepareNext();
+  }
+
+  private async prepareNext() {
+    this.next = await this.load((this.current!.index + 1) % this.files.length);
+  }
+
+  /** Null when another order has come meanwhile. */
+  private async load(index: number): Promise<Slide | null> {
+    const order = ++this.order;
+    const file = this.files[index];
+    try {
+      const { width, height, pixels, opaque } = await this.tools.readPicture(file);
+      if (order !== this.order) return null;
+      const bitmap = Bitmap.from(this.tools.compositor.memory, width, height, pixels);
+      bitmap.opaque = opaque;
+      return { index, bitmap };
+    } catch (error) {
+      if (order !== this.order) return null;
+      this.tools.warn(`The picture ${file} can't be shown: ${(error as Error).message}`);
+      return { index, bitmap: null };
+    }
+  }
+}
+
+/** As large as fits, in the middle. */
+function fitted(slide: Slide | null, { bitmap }: Surface, more: Partial<Layer>): Layer[] {
+  const picture = slide?.bitmap;
+  if (!picture) return [];
+  const scale = Math.min(bitmap.width / picture.width, bitmap.height / picture.height);
+  const e = Math.round((bitmap.width - picture.width * scale) / 2);
+  const f = Math.round((bitmap.height - picture.height * scale) / 2);
+  return [{ picture, matrix: { a: scale, b: 0, c: 0, d: scale, e, f }, ...more }];
+}
+
+async function findPictures(entries: { value?: unknown }[]): Promise<string[]> {
+  const found: string[] = [];
+  for (const entry of entries) {
+    const path = toText(entry?.value);
+    const isFolder = path !== '' && (await stat(path).catch(() => null))?.isDirectory();
+    if (isFolder) {
+      const names = await readdir(path).catch(() => []);
+      const pictures = names.filter(name => kinds.has(extname(name).toLowerCase()));
+      found.push(...pictures.sort().map(name => join(path, name)));
+    } else if (path) found.push(path);
+  }
+  return found;
+}
+
+async function largestSize(files: string[]) {
+  const largest = { width: 0, height: 0 };
+  for (const file of files) {
+    const size = await imageSizeFromFile(file).catch(() => null);
+    if (!size) continue;
+    largest.width = Math.min(16384, Math.max(largest.width, size.width));
+    largest.height = Math.min(16384, Math.max(largest.height, size.height));
+  }
+  return largest;
+}
+
+function shuffled(files: string[]): string[] {
+  const rest = [...files];
+  return files.map(() => rest.splice(Math.floor(Math.random() * rest.length), 1)[0]);
+}
