@@ -8,6 +8,8 @@ export { CrashReporterService } from 'services/crash-reporter';
 export { CustomizationService } from 'services/customization';
 export { DismissablesService } from 'services/dismissables';
 export { DualOutputService } from 'services/dual-output';
+export { EditorService } from 'services/editor';
+export { EditorCommandsService } from 'services/editor-commands';
 export { FileManagerService } from 'services/file-manager';
 export { GameOverlayService } from 'services/game-overlay';
 export { GuestCamService } from 'services/guest-cam';

@@ -6,5 +6,8 @@ export class TcpServerService extends Service {
 
   stopListening() {}
 
+  /** Until they are handled again, requests are answered with "busy". */
+  stopRequestsHandling() {}
+
   startRequestsHandling() {}
 }

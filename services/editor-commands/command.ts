@@ -1,4 +1,7 @@
-/** A change that can be undone. What it needs for that it takes in its constructor, before it runs. */
+/**
+ * A change that can be undone. It finds the things that it changes by their ids, and it gives what it
+ * creates the same ids again with each redo: they are how later commands of the history know them.
+ */
 export abstract class Command {
   /** Names the change in the menu, such as "Move Camera"; read each time it enters a history. */
   abstract get description(): string;
@@ -9,8 +12,13 @@ export abstract class Command {
   abstract rollback(): void | Promise<void>;
 }
 
-/** A command that can take up the one that follows it, as the moves of one drag. */
+/**
+ * A command that can take up the one that follows it, as the moves of one drag. It gives nothing back:
+ * a command that was taken up is no longer there to answer for.
+ */
 export abstract class CombinableCommand extends Command {
+  abstract override execute(): void;
+
   /** Whether a newer command of the same class, which has run, can become a part of this one. */
   abstract shouldCombine(other: this): boolean;
 

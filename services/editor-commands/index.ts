@@ -1,4 +1,4 @@
-import { Inject, mutation, StatefulService } from 'services/core';
+import { type Actions, Inject, mutation, StatefulService } from 'services/core';
 import type { MessageBoxesService } from 'services/message-boxes';
 import type { SceneCollectionsService } from 'services/scene-collections';
 import type { SelectionService } from 'services/selection';
@@ -6,18 +6,35 @@ import { shortcut } from 'services/shortcuts';
 import type { UsageStatisticsService } from 'services/usage-statistics';
 import type { Command } from './command';
 import { CommandHistory, historyLimit } from './command-history';
-import { type CommandArguments, type CommandName, type CommandResult, commands } from './commands';
-import { ENudgeDirection } from './commands/nudge-items';
+import {
+  type CommandArguments,
+  type CommandCall,
+  type CommandName,
+  type CommandResult,
+  commands,
+} from './commands';
+import { NudgeDirection } from './commands/nudge-items';
 
 interface CommandMetadata {
   description: string;
 }
 
 interface EditorCommandsState {
+  /** Both lists go with the histories, newest last. */
   undoMetadata: CommandMetadata[];
   redoMetadata: CommandMetadata[];
   /** An asynchronous command has not finished yet. */
   operationInProgress: boolean;
+}
+
+/** Without it, a call from a window would answer with what any command gives. */
+interface CommandActions {
+  return: {
+    executeCommand<Name extends CommandName>(
+      commandType: Name,
+      ...commandArgs: CommandArguments<Name>
+    ): Promise<Awaited<CommandResult<Name>>>;
+  };
 }
 
 const isPromise = (value: unknown): value is Promise<unknown> =>
@@ -39,9 +56,12 @@ export class EditorCommandsService extends StatefulService<EditorCommandsState> 
   private history = new CommandHistory();
 
   override init() {
-    super.init();
     // Commands of one collection mean nothing in another.
     this.sceneCollectionsService.collectionWillSwitch.subscribe(() => this.clear());
+  }
+
+  override get actions(): CommandActions & Actions<this> {
+    return super.actions as CommandActions & Actions<this>;
   }
 
   get nextUndo(): CommandMetadata | undefined {
@@ -60,34 +80,42 @@ export class EditorCommandsService extends StatefulService<EditorCommandsState> 
     return this.nextRedo?.description ?? '';
   }
 
-  /** Returns what the command gives, or nothing when it became a part of the one before. */
+  /** Answers what the command gives; for an asynchronous one, the promise of it. */
   executeCommand<Name extends CommandName>(
     commandType: Name,
     ...commandArgs: CommandArguments<Name>
-  ): CommandResult<Name> | undefined {
-    this.history.undone.length = 0;
-    this.CLEAR_REDO_METADATA();
-
-    const CommandClass = commands[commandType] as unknown as new (...args: unknown[]) => Command;
-    if (!CommandClass) throw new Error(`Unknown editor command: ${commandType}`);
-    const command = new CommandClass(...commandArgs);
-    const result = command.execute();
-    if (isPromise(result)) void this.follow(result).catch(() => undefined);
-
-    if (!this.history.add(command)) return undefined;
-    this.PUSH_UNDO_METADATA({ description: command.description });
-    if (this.history.done.length > historyLimit) {
-      this.history.done.shift();
-      this.SHIFT_UNDO_METADATA();
+  ): CommandResult<Name>;
+  executeCommand(...call: CommandCall): unknown;
+  executeCommand(commandType: CommandName, ...commandArgs: unknown[]): unknown {
+    if (this.history.undone.length > 0) {
+      this.history.undone.length = 0;
+      this.CLEAR_REDO_METADATA();
     }
-    return result as CommandResult<Name>;
+    if (!Object.hasOwn(commands, commandType)) {
+      throw new Error(`There is no editor command "${commandType}"`);
+    }
+    const CommandClass = commands[commandType] as new (...args: never[]) => Command;
+    const command = new CommandClass(...(commandArgs as never[]));
+    const result = command.execute();
+    // Whoever waits for the result hears of a failure.
+    if (isPromise(result)) this.follow(result).catch(() => undefined);
+
+    if (this.history.add(command)) {
+      this.PUSH_UNDO_METADATA({ description: command.description });
+      if (this.history.done.length > historyLimit) {
+        this.history.done.shift();
+        this.SHIFT_UNDO_METADATA();
+      }
+    }
+    return result;
   }
 
   @shortcut('Ctrl+Z')
   undo() {
-    if (this.state.operationInProgress || this.history.done.length === 0) return;
+    if (this.state.operationInProgress) return;
+    const command = this.history.done.pop();
+    if (!command) return;
     this.usageStatisticsService.recordFeatureUsage('Undo');
-    const command = this.history.done.pop()!;
     this.POP_UNDO_METADATA();
     if (!this.run(() => command.rollback(), 'undoing')) return;
     this.history.undone.push(command);
@@ -98,8 +126,9 @@ export class EditorCommandsService extends StatefulService<EditorCommandsState> 
   redo() {
     if (this.state.operationInProgress) return;
     const command = this.history.undone.pop();
+    if (!command) return;
     this.POP_REDO_METADATA();
-    if (!command || !this.run(() => command.execute(), 'redoing')) return;
+    if (!this.run(() => command.execute(), 'redoing')) return;
     this.history.done.push(command);
     this.PUSH_UNDO_METADATA({ description: command.description });
   }
@@ -112,25 +141,25 @@ export class EditorCommandsService extends StatefulService<EditorCommandsState> 
 
   @shortcut('ArrowLeft')
   nudgeActiveItemsLeft() {
-    this.nudgeActiveItems(ENudgeDirection.Left);
+    this.nudgeActiveItems(NudgeDirection.Left);
   }
 
   @shortcut('ArrowRight')
   nudgeActiveItemsRight() {
-    this.nudgeActiveItems(ENudgeDirection.Right);
+    this.nudgeActiveItems(NudgeDirection.Right);
   }
 
   @shortcut('ArrowUp')
   nudgeActiveItemsUp() {
-    this.nudgeActiveItems(ENudgeDirection.Up);
+    this.nudgeActiveItems(NudgeDirection.Up);
   }
 
   @shortcut('ArrowDown')
   nudgeActiveItemsDown() {
-    this.nudgeActiveItems(ENudgeDirection.Down);
+    this.nudgeActiveItems(NudgeDirection.Down);
   }
 
-  private nudgeActiveItems(direction: ENudgeDirection) {
+  private nudgeActiveItems(direction: NudgeDirection) {
     const selection = this.selectionService.views.globalSelection;
     if (selection.getSize() === 0 || selection.isAnyLocked()) return;
     this.executeCommand('NudgeItemsCommand', selection, direction);

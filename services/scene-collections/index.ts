@@ -13,6 +13,8 @@ export class SceneCollectionsService extends Service {
   @Inject() private scenesService!: ScenesService;
 
   collectionInitialized = new Subject<void>();
+  /** Emits before the scenes of a collection make way for another one's. */
+  collectionWillSwitch = new Subject<void>();
   activeCollection: SceneCollection | null = null;
 
   async initialize() {

@@ -1,3 +1,4 @@
+import { randomNumbers } from 'util/random-numbers.fixture';
 import { beforeAll, expect, test } from 'vitest';
 import { findDifferences } from './consistency';
 import type { Scene } from './index';
@@ -8,17 +9,6 @@ let studio: Studio;
 beforeAll(async () => {
   studio = await startStudio();
 });
-
-/** The same numbers from 0 to 1 for the same seed. */
-function randomNumbers(seed: number) {
-  let state = seed;
-  return () => {
-    state = (state + 0x6d2b79f5) | 0;
-    let mixed = Math.imul(state ^ (state >>> 15), 1 | state);
-    mixed = (mixed + Math.imul(mixed ^ (mixed >>> 7), 61 | mixed)) ^ mixed;
-    return ((mixed ^ (mixed >>> 14)) >>> 0) / 2 ** 32;
-  };
-}
 
 /** Anything that can be done to a scene, with nodes chosen by chance. */
 function createSteps(random: () => number) {

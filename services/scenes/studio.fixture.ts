@@ -7,8 +7,11 @@ import type { SourcesService } from 'services/sources';
 import type { TransitionsService } from 'services/transitions';
 import type { VideoSettingsService } from 'services/video-settings';
 
-/** The services of scenes with the engine's model, without its process, and with one empty scene. */
-export async function startStudio() {
+/**
+ * The services of scenes with the engine's model, without its process, and with one empty scene. Tests
+ * of further services load them on top.
+ */
+export async function startStudio(loadMore: () => Promise<object>[] = () => []) {
   const { getService } = await startWorker(() => [
     import('services/dual-output'),
     import('services/hosts'),
@@ -26,6 +29,7 @@ export async function startStudio() {
     import('services/video'),
     import('services/video-settings'),
     import('services/windows'),
+    ...loadMore(),
   ]);
   getService<I18nService>('I18nService').load();
   const studio = {

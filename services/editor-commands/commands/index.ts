@@ -1,16 +1,55 @@
+import { CenterItemsCommand } from './center-items';
+import { CreateExistingItemCommand } from './create-existing-item';
+import { CreateFolderCommand } from './create-folder';
+import { CreateNewItemCommand } from './create-new-item';
+import { CreateSceneCommand } from './create-scene';
+import { CropItemsCommand } from './crop-items';
+import { FitToScreenCommand } from './fit-to-screen';
+import { FlipItemsCommand } from './flip-items';
+import { MoveItemsCommand } from './move-items';
+import { NudgeItemsCommand } from './nudge-items';
+import { RenameFolderCommand } from './rename-folder';
+import { RenameSceneCommand } from './rename-scene';
+import { RenameSourceCommand } from './rename-source';
+import { ReorderNodesCommand } from './reorder-nodes';
+import { ResetTransformCommand } from './reset-transform';
+import { ResizeItemsCommand } from './resize-items';
+import { RotateItemsCommand } from './rotate-items';
+import { StretchToScreenCommand } from './stretch-to-screen';
+
 /** Every command by the name under which it is run. */
-export const commands = {};
+export const commands = {
+  CenterItemsCommand,
+  CreateExistingItemCommand,
+  CreateFolderCommand,
+  CreateNewItemCommand,
+  CreateSceneCommand,
+  CropItemsCommand,
+  FitToScreenCommand,
+  FlipItemsCommand,
+  MoveItemsCommand,
+  NudgeItemsCommand,
+  RenameFolderCommand,
+  RenameSceneCommand,
+  RenameSourceCommand,
+  ReorderNodesCommand,
+  ResetTransformCommand,
+  ResizeItemsCommand,
+  RotateItemsCommand,
+  StretchToScreenCommand,
+};
 
 type Commands = typeof commands;
 
 export type CommandName = keyof Commands;
 
-export type CommandArguments<Name extends CommandName> = Commands[Name] extends new (
-  ...args: infer A
-) => unknown
-  ? A
-  : never;
+export type CommandArguments<Name extends CommandName> = ConstructorParameters<Commands[Name]>;
 
-type Executed<C> = C extends new (...args: never[]) => { execute(): infer R } ? R : never;
+export type CommandResult<Name extends CommandName> = ReturnType<
+  InstanceType<Commands[Name]>['execute']
+>;
 
-export type CommandResult<Name extends CommandName> = Executed<Commands[Name]>;
+/** A command's name with its arguments. */
+export type CommandCall = {
+  [Name in CommandName]: [commandType: Name, ...commandArgs: CommandArguments<Name>];
+}[CommandName];

@@ -1,0 +1,38 @@
+import { Inject } from 'services/core';
+import { $t } from 'services/i18n';
+import type { Scene, ScenesService } from 'services/scenes';
+import type { SourcesService } from 'services/sources';
+import { getDefined } from 'util/defined';
+import { v4 as uuid } from 'uuid';
+import { Command } from '../command';
+
+/** Shows a source that exists in one more place. */
+export class CreateExistingItemCommand extends Command {
+  @Inject() private scenesService!: ScenesService;
+  @Inject() private sourcesService!: SourcesService;
+
+  private readonly itemId = uuid();
+  private readonly scene: Scene;
+  private readonly sourceName: string;
+
+  constructor(
+    sceneId: string,
+    private readonly sourceId: string,
+  ) {
+    super();
+    this.scene = getDefined(this.scenesService.views.getScene(sceneId));
+    this.sourceName = getDefined(this.sourcesService.views.getSource(sourceId)).name;
+  }
+
+  get description() {
+    return $t('Create %{sourceName}', { sourceName: this.sourceName });
+  }
+
+  execute() {
+    this.scene.addSource(this.sourceId, { id: this.itemId });
+  }
+
+  rollback() {
+    this.scene.getItem(this.itemId)?.remove();
+  }
+}

@@ -1,0 +1,13 @@
+import { $t } from 'services/i18n';
+import { firstName } from './first-name';
+import { ModifyTransformCommand } from './modify-transform';
+
+export class ResetTransformCommand extends ModifyTransformCommand {
+  get description() {
+    return $t('Reset %{sourceName}', { sourceName: firstName(this.selection) });
+  }
+
+  protected modifyTransform() {
+    for (const item of this.items) item.resetTransform();
+  }
+}

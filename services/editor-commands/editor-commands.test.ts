@@ -1,0 +1,371 @@
+import type { Scene, SceneItem, TransformPatch } from 'services/scenes';
+import { findDifferences } from 'services/scenes/consistency';
+import { type Studio, startStudio } from 'services/scenes/studio.fixture';
+import type { Selection } from 'services/selection';
+import { CenteringAxis } from 'util/scalable-rectangle';
+import { afterEach, beforeAll, beforeEach, expect, test, vi } from 'vitest';
+import type { CommandCall } from './commands';
+import { NudgeDirection } from './commands/nudge-items';
+import { EPlaceType } from './commands/reorder-nodes';
+import type { EditorCommandsService } from './index';
+
+let studio: Studio;
+let editor: EditorCommandsService;
+let scene: Scene;
+
+beforeAll(async () => {
+  studio = await startStudio(() => [
+    import('services/editor-commands'),
+    import('services/message-boxes'),
+  ]);
+  editor = studio.getService('EditorCommandsService');
+});
+
+beforeEach(() => {
+  editor.clear();
+  scene = studio.scenes.createScene('Scene', { makeActive: true });
+});
+
+afterEach(() => {
+  expect(findDifferences(studio)).toEqual([]);
+});
+
+const add = (name: string, initialTransform?: TransformPatch): SceneItem =>
+  scene.createAndAddSource(
+    name,
+    'color_source',
+    { width: 200, height: 100 },
+    { initialTransform, select: false },
+  );
+
+/** What is in folders stands behind as many dots. */
+const tree = (of = scene) =>
+  of
+    .getNodes()
+    .map(node => '.'.repeat(node.getPath().length - 1) + node.name)
+    .join(' ');
+
+const unmoved = {
+  position: { x: 100, y: 50 },
+  scale: { x: 1, y: 1 },
+  crop: { top: 0, right: 0, bottom: 0, left: 0 },
+  rotation: 0,
+};
+
+test.each<{
+  name: string;
+  call: (items: Selection) => CommandCall;
+  expected: TransformPatch;
+}>([
+  {
+    name: 'Move',
+    call: items => ['MoveItemsCommand', items, { y: 7 }],
+    expected: { position: { x: 100, y: 57 } },
+  },
+  {
+    name: 'Resize',
+    call: items => ['ResizeItemsCommand', items, { x: 2, y: 3 }, { x: 1, y: 0 }],
+    expected: { position: { x: -100, y: 50 }, scale: { x: 2, y: 3 } },
+  },
+  {
+    name: 'Crop',
+    call: items => ['CropItemsCommand', items, { left: 20 }],
+    expected: { crop: { top: 0, right: 0, bottom: 0, left: 20 } },
+  },
+  {
+    name: 'Crop',
+    call: items => ['CropItemsCommand', items, { top: 9 }, { x: 1, y: 2 }],
+    expected: { position: { x: 1, y: 2 }, crop: { top: 9, right: 0, bottom: 0, left: 0 } },
+  },
+  {
+    name: 'Rotate',
+    call: items => ['RotateItemsCommand', items, 90],
+    expected: { position: { x: 200, y: 50 }, rotation: 90 },
+  },
+  {
+    name: 'Fit',
+    call: items => ['FitToScreenCommand', items],
+    expected: { position: { x: 0, y: 60 }, scale: { x: 9.6, y: 9.6 } },
+  },
+  {
+    name: 'Stretch',
+    call: items => ['StretchToScreenCommand', items],
+    expected: { position: { x: 0, y: 0 }, scale: { x: 9.6, y: 10.8 } },
+  },
+  {
+    name: 'Reset',
+    call: items => ['ResetTransformCommand', items],
+    expected: { position: { x: 0, y: 0 } },
+  },
+  {
+    name: 'Nudge',
+    call: items => ['NudgeItemsCommand', items, NudgeDirection.Left],
+    expected: { position: { x: 99, y: 50 } },
+  },
+  {
+    name: 'Center',
+    call: items => ['CenterItemsCommand', items],
+    expected: { position: { x: 860, y: 490 } },
+  },
+  {
+    name: 'Center',
+    call: items => ['CenterItemsCommand', items, CenteringAxis.Y],
+    expected: { position: { x: 100, y: 490 } },
+  },
+  {
+    name: 'Flip',
+    call: items => ['FlipItemsCommand', items, 'x'],
+    expected: { position: { x: 300, y: 50 }, scale: { x: -1, y: 1 } },
+  },
+])('$name an item, and back and forth', ({ name, call, expected }) => {
+  const item = add('Camera', unmoved);
+  editor.executeCommand(...call(item.getSelection()));
+  expect(item.transform).toEqual({ ...unmoved, ...expected });
+  expect(editor.nextUndoDescription).toBe(`${name} Camera`);
+  editor.undo();
+  expect(item.transform).toEqual(unmoved);
+  expect([editor.nextUndo, editor.nextRedoDescription]).toEqual([undefined, `${name} Camera`]);
+  editor.redo();
+  expect(item.transform).toEqual({ ...unmoved, ...expected });
+});
+
+test('the moves of one drag are undone together, without the item that has gone since', () => {
+  const [a, b] = [add('A'), add('B')];
+  for (let step = 0; step < 30; step++) {
+    editor.executeCommand('MoveItemsCommand', scene.getSelection([a, b]), { x: 10, y: -1 });
+  }
+  expect(editor.state.undoMetadata).toEqual([{ description: 'Move B' }]);
+  editor.undo();
+  expect([a, b].map(item => item.transform.position)).toEqual([
+    { x: 0, y: 0 },
+    { x: 0, y: 0 },
+  ]);
+  editor.redo();
+  a.remove();
+  expect(b.transform.position).toEqual({ x: 300, y: -30 });
+  editor.undo();
+  expect(b.transform.position).toEqual({ x: 0, y: 0 });
+});
+
+test('selecting something else later leaves a command alone, and so does the other canvas', () => {
+  const horizontal = add('Horizontal');
+  const { source } = horizontal;
+  const vertical = scene.addSource(source.sourceId, { display: 'vertical', select: false });
+  studio.selection.select([horizontal, vertical]);
+  editor.executeCommand(
+    'StretchToScreenCommand',
+    studio.selection.views.globalSelection,
+    'vertical',
+  );
+  studio.selection.select([horizontal]);
+  expect(horizontal.transform.scale).toEqual({ x: 1, y: 1 });
+  expect(vertical.transform.scale).toEqual({ x: 3.6, y: 12.8 });
+  editor.undo();
+  expect(vertical.transform.scale).toEqual({ x: 1, y: 1 });
+});
+
+test('nodes go to their new places and back into their folders', () => {
+  const [d, c, b, a] = ['d', 'c', 'b', 'a'].map(name => add(name));
+  const folder = scene.createFolder('F');
+  c.setParent(folder.id);
+  const start = 'F .c a b d';
+  expect(tree()).toBe(start);
+
+  const reorder = (nodes: SceneItem[], destination: string | undefined, place: EPlaceType) =>
+    editor.executeCommand('ReorderNodesCommand', scene.getSelection(nodes), destination, place);
+  reorder([a, d], folder.id, EPlaceType.Inside);
+  expect(tree()).toBe('F .a .d .c b');
+  reorder([c, b], a.id, EPlaceType.Before);
+  expect(tree()).toBe('F .c .b .a .d');
+  reorder([d], undefined, EPlaceType.After);
+  expect(tree()).toBe('d F .c .b .a');
+  for (const expected of ['F .c .b .a .d', 'F .a .d .c b', start]) {
+    editor.undo();
+    expect(tree()).toBe(expected);
+  }
+});
+
+test('a new folder holds the nodes where the first of them was', () => {
+  const [c, b] = ['c', 'b', 'a'].map(name => add(name));
+  editor.executeCommand('CreateFolderCommand', scene.id, 'Outer', scene.getSelection([b, c]));
+  editor.executeCommand('CreateFolderCommand', scene.id, 'Inner', scene.getSelection([c]));
+  editor.executeCommand('CreateFolderCommand', scene.id, 'Empty');
+  expect(tree()).toBe('Empty a Outer .b .Inner ..c');
+  for (const expected of ['a Outer .b .Inner ..c', 'a Outer .b .c', 'a b c']) {
+    editor.undo();
+    expect(tree()).toBe(expected);
+  }
+  for (let count = 0; count < 3; count++) editor.redo();
+  expect(tree()).toBe('Empty a Outer .b .Inner ..c');
+});
+
+test('later commands find again what a redo creates', () => {
+  const item = editor.executeCommand(
+    'CreateNewItemCommand',
+    scene.id,
+    'Red',
+    'color_source',
+    { color: 0xff0000ff },
+    { initialTransform: { position: { x: 5 } } },
+  );
+  const other = studio.scenes.createScene('Other');
+  editor.executeCommand('CreateExistingItemCommand', other.id, item.sourceId);
+  editor.executeCommand('RenameSourceCommand', item.sourceId, 'Blue');
+  editor.executeCommand('MoveItemsCommand', item.getSelection(), { x: 10 });
+  const copyId = editor.executeCommand('CreateSceneCommand', 'Copy', {
+    duplicateItemsFromScene: scene.id,
+  });
+  const copy = studio.scenes.views.getScene(copyId)!;
+  editor.executeCommand('RenameSceneCommand', copyId, 'Renamed');
+  editor.executeCommand('MoveItemsCommand', copy.getSelection(copy.getNodesIds()), { y: 9 });
+
+  const before = structuredClone([studio.scenes.state, studio.sources.state]);
+  for (let count = 0; count < 7; count++) editor.undo();
+  expect(editor.state.redoMetadata.map(({ description }) => description)).toEqual([
+    'Move Blue',
+    'Rename Copy',
+    'Create Copy',
+    'Move Blue',
+    'Rename Red',
+    'Create Red',
+    'Create Red',
+  ]);
+  expect([scene.nodes, other.nodes, copy.isDestroyed()]).toEqual([[], [], true]);
+  expect(studio.sources.views.getSource(item.sourceId)).toBeNull();
+
+  for (let count = 0; count < 7; count++) editor.redo();
+  expect(withoutEngineIds([studio.scenes.state, studio.sources.state])).toEqual(
+    withoutEngineIds(before),
+  );
+  expect(item.getSource().getSettings()).toMatchObject({ color: 0xff0000ff });
+});
+
+/** The engine counts its items on. */
+const withoutEngineIds = (state: unknown) =>
+  JSON.parse(JSON.stringify(state), (key, value) => (key === 'obsSceneItemId' ? 0 : value));
+
+test('nodes grouped into a scene are shown by it in their place', () => {
+  const [c, b, a] = ['c', 'b', 'a'].map(name => add(name, unmoved));
+  const folder = scene.createFolder('F');
+  for (const { id } of [b, a]) folder.add(id);
+  b.setVisibility(false);
+  const id = editor.executeCommand('CreateSceneCommand', 'Group', {
+    groupFromOrigin: { originSceneId: scene.id, originItemIds: [b.id, c.id] },
+  });
+  const group = studio.scenes.views.getScene(id)!;
+  expect([tree(), tree(group)]).toEqual(['F .a .Group', 'b c']);
+  expect(group.items).toMatchObject([{ visible: false, transform: unmoved }, { visible: true }]);
+
+  group.makeActive();
+  editor.undo();
+  expect(tree()).toBe('F .a .b c');
+  expect(b).toMatchObject({ visible: false, transform: unmoved });
+  expect([scene.isActive(), group.isDestroyed()]).toEqual([true, true]);
+  editor.redo();
+  expect([tree(), tree(group)]).toEqual(['F .a .Group', 'b c']);
+});
+
+test('the arrow keys move the selection unless something in it is locked', () => {
+  const [a, b] = [add('A'), add('B')];
+  editor.nudgeActiveItemsDown();
+  studio.selection.select([a, b]);
+  editor.nudgeActiveItemsRight();
+  b.setLocked(true);
+  studio.selection.select([a, b]);
+  editor.nudgeActiveItemsRight();
+  expect([a, b].map(({ transform }) => transform.position.x)).toEqual([1, 1]);
+  expect(editor.state.undoMetadata).toHaveLength(1);
+  studio.selection.select([]);
+});
+
+test('the oldest of more than 500 entries is forgotten, and another collection forgets all', () => {
+  const names = Array.from({ length: 501 }, (_, index) => `Folder ${index}`);
+  for (const name of names) editor.executeCommand('CreateFolderCommand', scene.id, name);
+  expect(editor.state.undoMetadata).toHaveLength(500);
+  expect(editor.state.undoMetadata[0].description).toBe('Create Folder 1');
+  editor.undo();
+  studio
+    .getService<import('services/scene-collections').SceneCollectionsService>(
+      'SceneCollectionsService',
+    )
+    .collectionWillSwitch.next();
+  expect([editor.nextUndo, editor.nextRedo]).toEqual([undefined, undefined]);
+  editor.undo();
+  expect(scene.nodes).toHaveLength(500);
+});
+
+/** A command whose outcome the test decides. */
+async function addFakeCommand() {
+  const { commands } = await import('./commands');
+  const execute = vi.fn();
+  const rollback = vi.fn();
+  class FakeCommand {
+    description = 'Fake';
+    execute = execute;
+    rollback = rollback;
+  }
+  Object.assign(commands, { FakeCommand });
+  const run = () => editor.executeCommand('FakeCommand' as 'FitToScreenCommand', null!);
+  return { execute, rollback, run };
+}
+
+test('what fails to be undone or redone is told, and ends the history', async () => {
+  vi.spyOn(console, 'error').mockReturnValue();
+  const { boxes } =
+    studio.getService<import('services/message-boxes').MessageBoxesService>(
+      'MessageBoxesService',
+    ).state;
+  const { execute, rollback, run } = await addFakeCommand();
+  const failures = [
+    {
+      word: 'undoing',
+      method: rollback,
+      fail: () => {
+        throw new Error('at once');
+      },
+    },
+    { word: 'undoing', method: rollback, fail: () => Promise.reject(new Error('later')) },
+    { word: 'redoing', method: execute, fail: () => Promise.reject(new Error('later')) },
+  ];
+  for (const { word, method, fail } of failures) {
+    run();
+    run();
+    if (word === 'redoing') editor.undo();
+    method.mockImplementationOnce(fail);
+    if (word === 'redoing') editor.redo();
+    else editor.undo();
+    await vi.waitFor(() => expect(editor.state.operationInProgress).toBe(false));
+    expect([editor.nextUndo, editor.nextRedo]).toEqual([undefined, undefined]);
+    expect(boxes.at(-1)).toMatchObject({
+      type: 'error',
+      title: 'Error',
+      message: `An error occurred while ${word} the operation.`,
+    });
+  }
+  vi.restoreAllMocks();
+});
+
+test('while a command runs, nothing is undone', async () => {
+  const { execute, run } = await addFakeCommand();
+  let resolve!: (value: string) => void;
+  run();
+  execute.mockReturnValueOnce(new Promise(done => (resolve = done)));
+  const result = run();
+  editor.undo();
+  expect(editor.state.undoMetadata).toHaveLength(2);
+  resolve('done');
+  expect(await result).toBe('done');
+  await vi.waitFor(() => expect(editor.state.operationInProgress).toBe(false));
+  editor.undo();
+  expect(editor.state.undoMetadata).toHaveLength(1);
+
+  // One that fails at once leaves no entry; what could be redone is gone all the same.
+  execute.mockImplementationOnce(() => {
+    throw new Error('refused');
+  });
+  expect(run).toThrow('refused');
+  expect([editor.state.undoMetadata.length, editor.nextRedo]).toEqual([1, undefined]);
+  expect(() => editor.executeCommand('toString' as 'FitToScreenCommand', null!)).toThrow(
+    'There is no editor command "toString"',
+  );
+});

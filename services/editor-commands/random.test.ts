@@ -1,0 +1,140 @@
+import type { Scene } from 'services/scenes';
+import { findDifferences } from 'services/scenes/consistency';
+import { type Studio, startStudio } from 'services/scenes/studio.fixture';
+import { randomNumbers } from 'util/random-numbers.fixture';
+import { beforeAll, expect, test } from 'vitest';
+import type { CommandCall } from './commands';
+import { NudgeDirection } from './commands/nudge-items';
+import { EPlaceType } from './commands/reorder-nodes';
+import type { EditorCommandsService } from './index';
+
+let studio: Studio;
+let editor: EditorCommandsService;
+
+beforeAll(async () => {
+  studio = await startStudio(() => [import('services/editor-commands')]);
+  editor = studio.getService('EditorCommandsService');
+});
+
+/** Any command, for nodes chosen by chance; nothing when there are none that it could be for. */
+function createCommands(random: () => number) {
+  const { scenes, sources } = studio;
+  const pick = <T>(list: readonly T[]): T => list[Math.floor(random() * list.length)];
+  const chance = (probability = 0.5) => random() < probability;
+  const name = () => `Name ${Math.floor(random() * 99)}`;
+  const some = (scene: Scene) => scene.getSelection(scene.getNodes().filter(() => chance(0.3)));
+  const canvas = () => pick([undefined, 'horizontal', 'vertical'] as const);
+  const calls: ((scene: Scene) => CommandCall | undefined)[] = [
+    scene => ['MoveItemsCommand', some(scene), { x: random() * 99 }, canvas()],
+    scene => ['MoveItemsCommand', scene.getSelection(scene.getNodesIds()), { y: 5 }],
+    scene => [
+      'ResizeItemsCommand',
+      some(scene),
+      { x: 0.5 + random(), y: 0.5 + random() },
+      { x: random(), y: 1 },
+      canvas(),
+    ],
+    scene => ['CropItemsCommand', some(scene), { left: random() * 9 }, { x: 3, y: 4 }, canvas()],
+    scene => ['RotateItemsCommand', some(scene), random() * 999 - 500],
+    scene => ['FitToScreenCommand', some(scene), canvas()],
+    scene => ['StretchToScreenCommand', some(scene), canvas()],
+    scene => ['ResetTransformCommand', some(scene), canvas()],
+    scene => ['NudgeItemsCommand', some(scene), pick(Object.values(NudgeDirection))],
+    scene => ['CenterItemsCommand', some(scene)],
+    scene => ['FlipItemsCommand', some(scene), pick(['x', 'y'])],
+    scene => {
+      const nodes = some(scene);
+      const destination = pick([undefined, ...nodes.getInverted()]);
+      const isFolder = destination?.isFolder() && chance();
+      const place = isFolder ? EPlaceType.Inside : pick([EPlaceType.After, EPlaceType.Before]);
+      return ['ReorderNodesCommand', nodes, destination?.id, place];
+    },
+    scene => [
+      'CreateNewItemCommand',
+      scene.id,
+      name(),
+      'color_source',
+      { width: 50 + Math.floor(random() * 50), height: 50 },
+      { display: canvas(), initialTransform: { position: { x: random() * 99 } } },
+    ],
+    scene => {
+      const source = pick(sources.views.sources);
+      if (!source || !scene.canAddSource(source.sourceId)) return undefined;
+      return ['CreateExistingItemCommand', scene.id, source.sourceId];
+    },
+    scene => ['CreateFolderCommand', scene.id, name(), chance() ? some(scene) : undefined],
+    scene => {
+      const folder = pick(scene.getFolders());
+      return folder && ['RenameFolderCommand', scene.id, folder.id, name()];
+    },
+    scene => ['RenameSceneCommand', scene.id, name()],
+    () => {
+      const source = pick(sources.views.sources.filter(({ type }) => type !== 'scene'));
+      return source && ['RenameSourceCommand', source.sourceId, name()];
+    },
+    scene => {
+      if (scenes.getSceneIds().length > 5) return undefined;
+      const groupFromOrigin = { originSceneId: scene.id, originItemIds: some(scene).getIds() };
+      const duplicateItemsFromScene = pick(scenes.views.scenes).id;
+      const options = pick([{}, { groupFromOrigin }, { duplicateItemsFromScene }]);
+      return ['CreateSceneCommand', name(), options];
+    },
+  ];
+  return () => pick(calls)(pick(scenes.views.scenes));
+}
+
+/** What a history is about. The engine counts its items on, and which scene is shown is no part of it. */
+const describeScenes = () =>
+  JSON.parse(
+    JSON.stringify([studio.scenes.state, studio.sources.state], (key, value) =>
+      key === 'obsSceneItemId' || key === 'activeSceneId' ? undefined : value,
+    ),
+  );
+
+test('undo and redo lead through the same states, and the engine goes along', () => {
+  const seed = Number(process.env.SEED ?? Date.now() % 1e6);
+  const random = randomNumbers(seed);
+  const createCommand = createCommands(random);
+  const steps: string[] = [];
+  /** The state after each entry of the history, and before the first. */
+  const states = [describeScenes()];
+  let current = 0;
+
+  const run = () => {
+    const call = createCommand();
+    if (!call) return;
+    steps.push(call[0]);
+    editor.executeCommand(...call);
+    // Commands that follow each other quickly become one entry.
+    current = editor.state.undoMetadata.length;
+    states.splice(current, Number.POSITIVE_INFINITY, describeScenes());
+  };
+  const undo = () => {
+    if (current === 0) return;
+    steps.push('undo');
+    editor.undo();
+    current--;
+  };
+  const redo = () => {
+    if (current === states.length - 1) return;
+    steps.push('redo');
+    editor.redo();
+    current++;
+  };
+
+  for (let count = 0; count < 400; count++) {
+    const choice = random();
+    const at = () => `with SEED=${seed}, after ${steps.slice(-6).join(', ')}`;
+    try {
+      if (choice < 0.5) run();
+      else if (choice < 0.8) undo();
+      else if (choice < 0.98) redo();
+      else studio.scenes.views.scenes.at(-1)!.makeActive();
+    } catch (error) {
+      throw new Error(`A step failed ${at()}`, { cause: error });
+    }
+    expect(findDifferences(studio), at()).toEqual([]);
+    expect(describeScenes(), at()).toEqual(states[current]);
+    expect(editor.state.undoMetadata, at()).toHaveLength(current);
+  }
+});

@@ -1,0 +1,307 @@
+import type { TcpServerService } from 'services/api/tcp-server';
+import type { CustomizationService } from 'services/customization';
+import type { EditorCommandsService } from 'services/editor-commands';
+import type { Scene, SceneItem } from 'services/scenes';
+import { findDifferences } from 'services/scenes/consistency';
+import { type Studio, startStudio } from 'services/scenes/studio.fixture';
+import { afterEach, beforeAll, beforeEach, expect, test, vi } from 'vitest';
+import type { EditorMouseEvent, EditorService } from './index';
+
+let studio: Studio;
+let editor: EditorService;
+let commands: EditorCommandsService;
+let scene: Scene;
+
+beforeAll(async () => {
+  studio = await startStudio(() => [
+    import('services/api/tcp-server'),
+    import('services/customization'),
+    import('services/editor'),
+    import('services/editor-commands'),
+  ]);
+  editor = studio.getService('EditorService');
+  commands = studio.getService('EditorCommandsService');
+  // Half as large as the canvas, with a border of ten pixels.
+  editor.handleOutputResize({ x: 10, y: 10, width: 960, height: 540 }, 'horizontal');
+  editor.handleOutputResize({ x: 10, y: 10, width: 360, height: 640 }, 'vertical');
+});
+
+beforeEach(() => {
+  scene = studio.scenes.createScene('Scene', { makeActive: true });
+});
+
+afterEach(() => {
+  expect(findDifferences(studio)).toEqual([]);
+  expect(editor.state.changingPositionInProgress).toBe(false);
+});
+
+function add(name: string, x: number, y: number): SceneItem {
+  const settings = { width: 400, height: 200 };
+  const initialTransform = { position: { x, y } };
+  return scene.createAndAddSource(name, 'color_source', settings, {
+    initialTransform,
+    select: false,
+  });
+}
+
+const selected = () =>
+  studio.selection.views.globalSelection
+    .getNodes()
+    .map(({ name }) => name)
+    .join(' ');
+
+type EventPart = Partial<EditorMouseEvent>;
+
+/** Over a point of the canvas. The preview lies somewhere on the page. */
+function at(x: number, y: number, more: EventPart = {}): EditorMouseEvent {
+  const offset = { offsetX: 10 + x / 2, offsetY: 10 + y / 2 };
+  return {
+    ...offset,
+    pageX: offset.offsetX + 300,
+    pageY: offset.offsetY + 50,
+    altKey: false,
+    ctrlKey: false,
+    shiftKey: false,
+    metaKey: false,
+    button: 0,
+    buttons: 0,
+    display: 'horizontal',
+    ...more,
+  };
+}
+
+function click(x: number, y: number, more: EventPart = {}) {
+  editor.handleMouseDown(at(x, y, { buttons: 1, ...more }));
+  editor.handleMouseUp(at(x, y, more));
+}
+
+type Points = [x: number, y: number][];
+
+function drag([start, ...path]: Points, more: EventPart = {}) {
+  editor.handleMouseDown(at(...start, { buttons: 1, ...more }));
+  const answers = path.map(point => editor.handleMouseMove(at(...point, { buttons: 1, ...more })));
+  editor.handleMouseUp(at(...path.at(-1)!, more));
+  return answers;
+}
+
+test('a click selects what is on top, and the next one what lies below', () => {
+  add('C', 200, 100);
+  add('B', 100, 50).setLocked(true);
+  add('A', 0, 0);
+  click(300, 150);
+  expect(selected()).toBe('A');
+  click(300, 150);
+  expect(selected()).toBe('C');
+  click(300, 150);
+  expect(selected()).toBe('A');
+  click(550, 250, { ctrlKey: true });
+  expect(selected()).toBe('A C');
+  click(300, 150, { ctrlKey: true });
+  expect(selected()).toBe('C');
+  click(300, 150, { button: 2 });
+  expect(selected()).toBe('C');
+  click(10, 10, { button: 2 });
+  expect(selected()).toBe('A');
+  click(1000, 1000, { button: 2 });
+  expect(selected()).toBe('A');
+  click(150, 240);
+  expect(selected()).toBe('');
+});
+
+test('clicks reach items and their folders', () => {
+  const folder = scene.createFolder('F');
+  folder.add(add('B', 900, 0).id);
+  folder.add(add('A', 0, 0).id);
+  click(10, 10);
+  expect(selected()).toBe('A');
+  editor.handleMouseDblClick(at(10, 10));
+  expect(selected()).toBe('F A B');
+
+  const customization = studio.getService<CustomizationService>('CustomizationService');
+  customization.setSettings({ folderSelection: true });
+  click(10, 10);
+  expect(selected()).toBe('F A B');
+  editor.handleMouseDblClick(at(10, 10));
+  expect(selected()).toBe('A');
+  customization.setSettings({ folderSelection: false });
+});
+
+test('a drag takes the item along from where the button went down', () => {
+  const item = add('A', 100, 100);
+  commands.clear();
+  editor.handleMouseMove(at(150, 150));
+  expect(editor.state.cursor).toBe('-webkit-grab');
+  editor.handleMouseDown(at(150, 150, { buttons: 1 }));
+  // A move of before, that comes late; and a hand that isn't quite still.
+  editor.handleMouseMove(at(900, 900));
+  editor.handleMouseMove(at(152, 152, { buttons: 1 }));
+  expect([item.transform.position, selected()]).toEqual([{ x: 100, y: 100 }, '']);
+
+  // One jump, far away from the item.
+  editor.handleMouseMove(at(950, 750, { buttons: 1 }));
+  expect([item.transform.position, selected()]).toEqual([{ x: 900, y: 700 }, 'A']);
+  expect(editor.state).toEqual({
+    cursor: '-webkit-grabbing',
+    changingPositionInProgress: true,
+  });
+  // The last move is overtaken by the end of the drag, and changes nothing any more.
+  editor.handleMouseUp(at(750, 650));
+  editor.handleMouseMove(at(450, 650, { buttons: 1 }));
+  expect(item.transform.position).toEqual({ x: 700, y: 600 });
+  expect(commands.state.undoMetadata).toEqual([{ description: 'Move A' }]);
+  commands.undo();
+  expect(item.transform.position).toEqual({ x: 100, y: 100 });
+});
+
+test('a drag needs something under the pointer when the button goes down', () => {
+  const item = add('A', 100, 100);
+  drag([
+    [800, 800],
+    [150, 150],
+    [700, 700],
+  ]);
+  editor.handleMouseEnter(at(150, 150, { buttons: 1 }));
+  editor.handleMouseMove(at(150, 150, { buttons: 1 }));
+  editor.handleMouseMove(at(300, 300, { buttons: 1 }));
+  expect(item.transform.position).toEqual({ x: 100, y: 100 });
+});
+
+test('what is selected moves together, but for what is locked', () => {
+  const locked = add('Locked', 0, 800);
+  const [low, high] = [add('Low', 100, 100), add('High', 110, 110)];
+  const folder = scene.createFolder('F');
+  folder.add(low.id);
+  locked.setLocked(true);
+  studio.selection.select([locked, folder]);
+  const positions = () => [locked, low, high].map(({ transform }) => transform.position.x);
+  // From under the item that lies above it.
+  drag(
+    [
+      [200, 200],
+      [300, 200],
+    ],
+    { ctrlKey: true },
+  );
+  expect(positions()).toEqual([0, 200, 110]);
+  click(1900, 1000);
+  drag([
+    [120, 120],
+    [520, 120],
+  ]);
+  expect([positions(), selected()]).toEqual([[0, 200, 510], 'High']);
+});
+
+test('a dragged item snaps, unless Ctrl is held', () => {
+  const other = add('Other', 1000, 500);
+  const item = add('A', 100, 100);
+  // 8 pixels of the preview are 16 of the canvas.
+  const end = (x: number, y: number, more?: EventPart) => {
+    item.setTransform({ position: { x: 100, y: 100 } });
+    drag(
+      [
+        [150, 150],
+        [x + 50, y + 50],
+      ],
+      more,
+    );
+    return item.transform.position;
+  };
+  expect(end(12, 300)).toEqual({ x: 0, y: 300 });
+  expect(end(610, 450)).toEqual({ x: 600, y: 450 });
+  expect(end(12, 300, { ctrlKey: true })).toEqual({ x: 12, y: 300 });
+  // Nobody sees there what lies on the other canvas.
+  other.setDisplay('vertical');
+  expect(end(610, 450)).toEqual({ x: 610, y: 450 });
+});
+
+test('a handle resizes all that is selected, and crops one item with Alt', () => {
+  const [a, b] = [add('A', 0, 0), add('B', 400, 200)];
+  commands.clear();
+  studio.selection.select([a, b]);
+  editor.handleMouseMove(at(800, 400));
+  expect(editor.state.cursor).toBe('nwse-resize');
+  const pull = (more: EventPart) =>
+    drag(
+      [
+        [800, 400],
+        [1200, 400],
+      ],
+      more,
+    );
+  pull({});
+  expect([a, b].map(item => item.getBoundingRect())).toMatchObject([
+    { x: 0, width: 600, height: 300 },
+    { x: 600, y: 300, width: 600 },
+  ]);
+  commands.undo();
+  pull({ shiftKey: true });
+  expect(b.getBoundingRect()).toMatchObject({ x: 600, y: 200, width: 600, height: 200 });
+  commands.undo();
+
+  const cropLeft = () =>
+    drag(
+      [
+        [400, 300],
+        [502, 300],
+      ],
+      { altKey: true },
+    );
+  cropLeft();
+  expect([a.transform.crop.left, b.transform.crop.left]).toEqual([0, 100]);
+  expect(b.transform.position).toEqual({ x: 500, y: 200 });
+  expect(commands.nextUndoDescription).toBe('Crop B');
+  commands.undo();
+  expect([commands.nextUndo, b.transform.position]).toEqual([undefined, { x: 400, y: 200 }]);
+});
+
+test('handles of the vertical canvas can be missed by a little', () => {
+  const item = add('A', 100, 100);
+  const vertical = scene.addSource(item.sourceId, { display: 'vertical' });
+  const cursorBeside = (display: 'horizontal' | 'vertical') => {
+    studio.selection.select(display === 'vertical' ? vertical : item);
+    const corner = display === 'vertical' ? 0 : 100;
+    editor.handleMouseMove(at(corner - 20, corner - 20, { display }));
+    return editor.state.cursor;
+  };
+  expect(cursorBeside('vertical')).toBe('nwse-resize');
+  expect(cursorBeside('horizontal')).toBe('default');
+});
+
+test('other programs wait while the mouse moves items, also when it is released elsewhere', () => {
+  const tcpServer = studio.getService<TcpServerService>('TcpServerService');
+  const stop = vi.spyOn(tcpServer, 'stopRequestsHandling');
+  const start = vi.spyOn(tcpServer, 'startRequestsHandling');
+  const item = add('A', 100, 100);
+  click(150, 150);
+  expect(stop).not.toHaveBeenCalled();
+  editor.handleMouseDown(at(150, 150, { buttons: 1 }));
+  editor.handleMouseMove(at(250, 150, { buttons: 1 }));
+  expect([stop.mock.calls.length, start.mock.calls.length]).toEqual([1, 0]);
+  editor.handleMouseEnter(at(500, 500, { buttons: 1 }));
+  expect(start).not.toHaveBeenCalled();
+  editor.handleMouseEnter(at(500, 500));
+  expect(start).toHaveBeenCalledOnce();
+  editor.handleMouseMove(at(500, 500));
+  expect(item.transform.position.x).toBe(200);
+});
+
+test('with two canvases an item stays within reach, on the canvas where it was taken', () => {
+  studio.dualOutput.state.dualOutputMode = true;
+  const item = add('A', 100, 100);
+  const answers = drag([
+    [150, 150],
+    [-360, 150],
+    [-371, 150],
+    [-900, 150],
+    [-900, 150],
+  ]);
+  expect(answers).toEqual([false, true, true, true]);
+  expect(item.transform.position).toEqual({ x: -410, y: 100 });
+
+  editor.handleMouseDown(at(-100, 150, { buttons: 1 }));
+  const overOther = at(400, 150, { buttons: 1, display: 'vertical', offsetX: 5, offsetY: 5 });
+  expect(editor.handleMouseMove(overOther)).toBe(false);
+  editor.handleMouseUp({ ...overOther, buttons: 0 });
+  expect(item.transform.position).toEqual({ x: 90, y: 100 });
+  studio.dualOutput.state.dualOutputMode = false;
+});

@@ -1,0 +1,275 @@
+import { Subject } from 'rxjs';
+import type { TcpServerService } from 'services/api/tcp-server';
+import { Inject, mutation, StatefulService } from 'services/core';
+import type { CustomizationService } from 'services/customization';
+import type { SceneItem, ScenesService } from 'services/scenes';
+import type { Selection, SelectionService } from 'services/selection';
+import { getOS, OS } from 'services/utils/operating-system';
+import type { CanvasDisplay } from 'services/video/canvas-display';
+import type { VideoSettingsService } from 'services/video-settings';
+import type { WindowsService } from 'services/windows';
+import type { Point } from 'util/item-geometry';
+import type { Area } from 'util/rect';
+import { CropHandler } from './crop-handler';
+import { DragHandler } from './drag-handler';
+import { getHandleArea, getHandleRadius, type Handle, handles, isOver } from './handles';
+import type { EditorMouseEvent, MouseAction } from './mouse-action';
+import { PreviewPicture } from './preview-picture';
+import { ResizeHandler } from './resize-handler';
+
+export type { EditorMouseEvent } from './mouse-action';
+
+interface EditorState {
+  /** For the pointer over the previews. */
+  cursor: string;
+  /** The mouse is moving, resizing or cropping items. */
+  changingPositionInProgress: boolean;
+}
+
+/** The square in which the mouse takes hold of an item's handle. */
+export interface ResizeRegion extends Area {
+  item: SceneItem;
+  handle: Handle;
+}
+
+/** A hand that clicks is never quite still. In pixels of the page. */
+const clickTolerance = 2;
+
+/** Handles in the preview of the vertical canvas, which is small, can be missed by so much. */
+const handleBorders: Record<CanvasDisplay, number> = { horizontal: 0, vertical: 20 };
+
+const distance = (a: EditorMouseEvent, b: EditorMouseEvent) =>
+  Math.hypot(a.pageX - b.pageX, a.pageY - b.pageY);
+
+/** Edits the active scene with the mouse, in the previews. Lists of items have the topmost first. */
+export class EditorService extends StatefulService<EditorState> {
+  static override initialState: EditorState = {
+    cursor: 'default',
+    changingPositionInProgress: false,
+  };
+
+  @Inject() private scenesService!: ScenesService;
+  @Inject() private selectionService!: SelectionService;
+  @Inject() private videoSettingsService!: VideoSettingsService;
+  @Inject() private windowsService!: WindowsService;
+  @Inject() private customizationService!: CustomizationService;
+  @Inject() private tcpServerService!: TcpServerService;
+
+  /** Emits each time that a mouse button is released over a preview. */
+  positionUpdateFinished = new Subject<void>();
+
+  private regions: Record<CanvasDisplay, Area> = {
+    horizontal: { x: 0, y: 0, width: 0, height: 0 },
+    vertical: { x: 0, y: 0, width: 0, height: 0 },
+  };
+
+  /** Where the left button took hold of something; null when it isn't held. */
+  private press: EditorMouseEvent | null = null;
+  /** Where it has pulled that to. */
+  private lastMove: EditorMouseEvent | null = null;
+  private action: MouseAction | null = null;
+
+  /** Those that the mouse can reach. */
+  get sceneItems(): SceneItem[] {
+    return (
+      this.scenesService.views.activeScene?.getItems().filter(item => item.isVisualSource) ?? []
+    );
+  }
+
+  /** Those of them that are selected. */
+  get activeSources(): SceneItem[] {
+    return this.selection.getVisualItems();
+  }
+
+  get resizeRegions(): ResizeRegion[] {
+    return this.activeSources.flatMap(item => {
+      const area = item.getBoundingRect();
+      const canvas = this.videoSettingsService.baseResolutions[item.display];
+      const radius = getHandleRadius(canvas, this.scaleFactor);
+      return handles.map(handle => ({ item, handle, ...getHandleArea(handle, area, radius) }));
+    });
+  }
+
+  /** The picture of the canvas has another place in its preview, in device pixels. */
+  handleOutputResize(region: Area, display: CanvasDisplay) {
+    this.regions[display] = region;
+  }
+
+  handleMouseDown(event: EditorMouseEvent) {
+    if (event.button === 0) {
+      const region = this.findResizeRegion(event);
+      if (region) this.begin(this.createHandleAction(region, event));
+      this.press = region || this.getItemsUnder(event).length > 0 ? event : null;
+    }
+    this.updateCursor(event);
+  }
+
+  /** True when items can't go where the pointer is. */
+  handleMouseMove(event: EditorMouseEvent): boolean {
+    // Moves are late at times: this one can be from before the button went down.
+    const isRefused = event.buttons === 1 && this.pull(event);
+    this.updateCursor(event);
+    return isRefused;
+  }
+
+  handleMouseUp(event: EditorMouseEvent) {
+    // The last moves may not have come yet, and won't count any more.
+    if (!this.lastMove || distance(this.lastMove, event) > 0) this.pull(event);
+    if (!this.action) this.click(event);
+    this.finish();
+    this.positionUpdateFinished.next();
+    this.updateCursor(event);
+  }
+
+  handleMouseEnter(event: EditorMouseEvent) {
+    // The button was released elsewhere.
+    if (event.buttons !== 1) this.finish();
+  }
+
+  /** Where a click selects an item, this selects its folder, and the other way round. */
+  handleMouseDblClick(event: EditorMouseEvent) {
+    const [item] = this.getItemsUnder(event);
+    if (!item) return;
+    const folder = item.getParent();
+    if (this.selectsFolders && (!folder || folder.isSelected())) item.select();
+    else folder?.select();
+  }
+
+  private click(event: EditorMouseEvent) {
+    const items = this.getItemsUnder(event);
+    const selectedIndex = items.findIndex(item => item.isSelected());
+    const [topmost] = items;
+    if (event.button === 2 && selectedIndex < 0) topmost?.select();
+    if (event.button !== 0) return;
+    if (!topmost) {
+      this.selection.reset();
+      return;
+    }
+    const node = (this.selectsFolders && topmost.getParent()) || topmost;
+    const addsToSelection = getOS() === OS.Mac ? event.metaKey : event.ctrlKey;
+    if (addsToSelection) {
+      if (node.isSelected()) node.deselect();
+      else node.addToSelection();
+    } else if (selectedIndex >= 0 && items.length > 1) {
+      // Each click goes one deeper, and from the lowest to the topmost again.
+      items[(selectedIndex + 1) % items.length].select();
+    } else node.select();
+  }
+
+  private createHandleAction({ item, handle }: ResizeRegion, event: EditorMouseEvent): MouseAction {
+    return event.altKey
+      ? new CropHandler(item, handle)
+      : new ResizeHandler(this.getUnlocked(), event.display, handle);
+  }
+
+  /** Selected items can be dragged from under others. */
+  private createDrag(press: EditorMouseEvent): MouseAction | null {
+    const items = this.getItemsUnder(press);
+    const item = items.find(item => item.isSelected()) ?? items[0];
+    if (!item) return null;
+    if (!item.isSelected()) {
+      const node = item.getParent() ?? item;
+      if (press.ctrlKey) node.addToSelection();
+      else node.select();
+    }
+    const { display } = press;
+    return new DragHandler(
+      this.getUnlocked(),
+      display,
+      this.getPicture(display),
+      this.getPointer(press),
+    );
+  }
+
+  private begin(action: MouseAction) {
+    this.action = action;
+    this.SET_CHANGING_POSITION_IN_PROGRESS(true);
+    this.tcpServerService.stopRequestsHandling();
+  }
+
+  private pull(event: EditorMouseEvent): boolean {
+    const { press } = this;
+    if (!press || (!this.lastMove && distance(press, event) <= clickTolerance)) return false;
+    this.lastMove = event;
+    if (!this.action) {
+      const drag = this.createDrag(press);
+      if (drag) this.begin(drag);
+    }
+    // The pointer can have left the preview in which it went down, even for the other one.
+    const pointer = this.getPointer({
+      ...press,
+      offsetX: press.offsetX + event.pageX - press.pageX,
+      offsetY: press.offsetY + event.pageY - press.pageY,
+    });
+    return this.action?.move(pointer, event) ?? false;
+  }
+
+  private finish() {
+    this.press = null;
+    this.lastMove = null;
+    this.action = null;
+    if (!this.state.changingPositionInProgress) return;
+    this.SET_CHANGING_POSITION_IN_PROGRESS(false);
+    this.tcpServerService.startRequestsHandling();
+  }
+
+  private updateCursor(event: EditorMouseEvent) {
+    const handle = this.action ?? this.findResizeRegion(event)?.handle;
+    const cursor =
+      handle?.cursor ?? (this.getItemsUnder(event).length > 0 ? '-webkit-grab' : 'default');
+    if (cursor !== this.state.cursor) this.SET_CURSOR(cursor);
+  }
+
+  private findResizeRegion(event: EditorMouseEvent): ResizeRegion | undefined {
+    const pointer = this.getPointer(event);
+    return this.resizeRegions.find(
+      region =>
+        region.item.display === event.display &&
+        isOver(pointer, region, handleBorders[event.display]),
+    );
+  }
+
+  private getItemsUnder(event: EditorMouseEvent): SceneItem[] {
+    const pointer = this.getPointer(event);
+    return this.sceneItems.filter(
+      item => item.display === event.display && isOver(pointer, item.getBoundingRect()),
+    );
+  }
+
+  private getPointer({ display, offsetX: x, offsetY: y }: EditorMouseEvent): Point {
+    return this.getPicture(display).toCanvas({ x, y });
+  }
+
+  private getPicture(display: CanvasDisplay): PreviewPicture {
+    const canvas = this.videoSettingsService.baseResolutions[display];
+    return new PreviewPicture(this.regions[display], canvas, this.scaleFactor);
+  }
+
+  /** What the mouse changes of the selection: a locked item stays as it is. */
+  private getUnlocked(): Selection {
+    const { selection } = this;
+    return selection.clone().deselect(selection.getItems().filter(({ locked }) => locked));
+  }
+
+  private get selection() {
+    return this.selectionService.views.globalSelection;
+  }
+
+  private get scaleFactor(): number {
+    return this.windowsService.state.main.scaleFactor;
+  }
+
+  private get selectsFolders(): boolean {
+    return this.customizationService.state.folderSelection;
+  }
+
+  @mutation()
+  private SET_CURSOR(cursor: string) {
+    this.state.cursor = cursor;
+  }
+
+  @mutation()
+  private SET_CHANGING_POSITION_IN_PROGRESS(changingPositionInProgress: boolean) {
+    this.state.changingPositionInProgress = changingPositionInProgress;
+  }
+}
