@@ -92,7 +92,10 @@ export interface ShellOptions {
   profileFolder: string;
   /** Further switches of the browser's command line. */
   browserFlags?: string[];
-  /** Further folders that pages may read files from, by the first part of the path. */
+  /**
+   * Further folders that pages may read files from, by the first part of the path. Folders can be
+   * added and taken away at any time.
+   */
   files: Record<string, string>;
   /** Called for each page of ours before its first script: the record that `attachShell` gets. */
   startRecord(url: URL): unknown;

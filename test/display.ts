@@ -33,7 +33,10 @@ export async function startDisplay(size = '1920x1080'): Promise<PrivateDisplay> 
     ],
     { stdio: ['ignore', 'ignore', 'ignore', 'pipe'] },
   );
-  const [number] = await once(server.stdio[3]!, 'data');
+  const [number] = await Promise.race([
+    once(server.stdio[3]!, 'data'),
+    once(server, 'exit').then(() => Promise.reject(new Error('The X server did not start'))),
+  ]);
   const name = `:${String(number).trim()}`;
   const environment = { ...process.env, DISPLAY: name };
   const manager = spawn('openbox', ['--sm-disable'], { env: environment, stdio: 'ignore' });
