@@ -47,22 +47,24 @@ export async function build() {
   const stamp = stampOfSources();
   if (existsSync(stampFile) && readFileSync(stampFile, 'utf8') === stamp) return;
 
+  const buildStart = Date.now();
   process.chdir(root);
   const { createBuilder } = await import('vite');
   const builder = await createBuilder({ configFile: join(root, 'vite.config.mjs') });
   await builder.buildApp();
   writeFileSync(stampFile, stamp);
-  removeOldFiles();
+  removeOldFiles(buildStart);
 }
 
 /** For the test runner. */
 export { build as setup };
 
-/** A studio that runs since before this build still loads parts of its own. */
-function removeOldFiles() {
-  const yesterday = Date.now() - 24 * 60 * 60 * 1000;
+/** A studio that runs since before this build still loads parts of its own, if not their maps. */
+function removeOldFiles(buildStart) {
+  const yesterday = buildStart - 24 * 60 * 60 * 1000;
   for (const file of filesIn(output)) {
-    if (statSync(file).mtimeMs < yesterday) rmSync(file);
+    const limit = file.endsWith('.map') ? buildStart : yesterday;
+    if (statSync(file).mtimeMs < limit) rmSync(file, { force: true });
   }
 }
 

@@ -7,11 +7,20 @@ import { fileURLToPath } from 'node:url';
 const root = fileURLToPath(new URL('..', import.meta.url));
 
 /** Debian packages by the file that shows they are there: a command, or an absolute path. */
-const packagesToStart = { chromium: 'chromium', ffmpeg: 'ffmpeg', zenity: 'zenity' };
+const packagesToStart = {
+  // The sandbox is a package of its own, which only users other than root need.
+  chromium: 'chromium chromium-sandbox',
+  ffmpeg: 'ffmpeg',
+  zenity: 'zenity',
+};
 const packagesToTest = {
   ...packagesToStart,
   Xvfb: 'xvfb',
   openbox: 'openbox',
+  xdotool: 'xdotool',
+  xprop: 'x11-utils',
+  ps: 'procps',
+  openssl: 'openssl',
   nginx: 'nginx',
   openssl: 'openssl',
   '/usr/lib/nginx/modules/ngx_rtmp_module.so': 'libnginx-mod-rtmp',
@@ -50,7 +59,7 @@ function installDebianPackages(packages) {
   if (missing.length === 0) return;
 
   const isRoot = process.getuid?.() === 0;
-  const install = `apt-get install -y ${missing.join(' ')}`;
+  const install = `apt-get install -y --no-install-recommends ${missing.join(' ')}`;
   const byHand = missing.includes('nginx')
     ? `sudo ${install} && sudo systemctl disable --now nginx`
     : `sudo ${install}`;
