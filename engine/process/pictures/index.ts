@@ -7,7 +7,6 @@ import { DisplayDrawer } from '../previews/display-drawer';
 import { PreviewServer } from '../previews/preview-server';
 import type { ReadPicture } from '../sources/decode-picture';
 import { Sources } from '../sources/sources';
-import { durationOfTransition } from '../transitions/transition-layers';
 import { TransitionRuns } from '../transitions/transition-runs';
 import { type Frame, FrameClock } from './clock';
 import { FrameCounts } from './frame-counts';
@@ -51,7 +50,7 @@ export class PicturesSide {
     this.compositor = compositor;
     this.surfaces = new Surfaces(compositor);
     this.sources = new Sources({ compositor, sound, tell, readPicture, cameras });
-    this.runs = new TransitionRuns(tell);
+    this.runs = new TransitionRuns(compositor, sound, tell);
     this.renderer = new Renderer(model, compositor, this.surfaces, this.sources, this.runs);
     this.drawer = new DisplayDrawer(model, compositor, this.surfaces, this.renderer);
     this.setClock();
@@ -70,7 +69,6 @@ export class PicturesSide {
       this.model.apply(change);
       if (change.op === 'put-source') {
         if (change.state.kind === 'input') this.sources.put(change.handle, change.state);
-        if (change.state.kind === 'transition') this.runs.put(change.handle, change.state);
       } else if (change.op === 'drop-source') {
         this.sources.drop(change.handle);
         this.runs.drop(change.handle);
@@ -91,6 +89,7 @@ export class PicturesSide {
   async close() {
     this.clock.stop();
     this.server.close();
+    this.runs.close();
     this.sources.close();
     this.surfaces.close();
     await this.compositor.close();
@@ -104,6 +103,9 @@ export class PicturesSide {
   private setUses() {
     const uses = findUses(this.model);
     this.sources.setUses(uses);
+    for (const [handle, state] of this.model.sources) {
+      if (state.kind === 'transition') this.runs.put(handle, state, uses.get(handle) ?? 'hidden');
+    }
     const heard = new Set<number>();
     for (const [handle, use] of uses) {
       if (use === 'active' && this.model.sources.get(handle)?.kind === 'input') heard.add(handle);
@@ -120,7 +122,7 @@ export class PicturesSide {
       this.giveToPreviews({ context, mode: 'program', time });
     }
     const latest = Math.max(...frames.map(frame => frame.time));
-    this.runs.finish(latest, handle => this.durationOf(handle));
+    this.runs.finish(latest);
   }
 
   private giveToOutputs(view: View, skipped: number) {
@@ -148,11 +150,5 @@ export class PicturesSide {
       );
       if (surface) client.send(surface, view.time);
     }
-  }
-
-  private durationOf(handle: number): number {
-    const state = this.model.sources.get(handle);
-    if (state?.kind !== 'transition' || !state.towards) return 0;
-    return durationOfTransition(state.type, state.towards.durationMs);
   }
 }

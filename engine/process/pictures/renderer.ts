@@ -12,7 +12,7 @@ import type { Compositor, Layer, Surface } from '../compositor/compositor';
 import type { Model } from '../model';
 import type { EngineTime } from '../parts';
 import type { Sources } from '../sources/sources';
-import { durationOfTransition, transitionLayers } from '../transitions/transition-layers';
+import { transitionLayers } from '../transitions/transition-layers';
 import type { TransitionRuns } from '../transitions/transition-runs';
 import type { Surfaces } from './surfaces';
 
@@ -103,15 +103,22 @@ export class Renderer {
   private transitionLayers(handle: Handle, state: TransitionState, view: View): Layer[] {
     const { towards } = state;
     if (!towards) return this.layers(state.shown, view);
-    const duration = durationOfTransition(state.type, towards.durationMs);
-    const progress = this.runs.progress(handle, view.time, duration);
+    const progress = this.runs.progress(handle, view.time);
     if (progress >= 1) return this.layers(towards.source, view);
+    const size = sizeOfCanvas(view.context);
     return transitionLayers(state.type, {
       from: this.picture(state.shown, view),
       to: this.picture(towards.source, view),
       progress,
       settings: state.settings,
-      ...sizeOfCanvas(view.context),
+      ...size,
+      plain: colour => {
+        const name = `${handle} ${view.context.contextId} colour`;
+        const surface = this.surfaces.get(name, size.width, size.height);
+        this.compositor.compose(surface, [], { background: colour >>> 0 });
+        return surface.bitmap;
+      },
+      film: this.runs.film(handle, view.time),
     });
   }
 

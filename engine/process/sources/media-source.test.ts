@@ -8,6 +8,7 @@ import { eventually, pixelAt, TestStudio } from '../pictures/test-studio';
 const folder = mkdtempSync(join(tmpdir(), 'media-'));
 const clip = join(folder, 'a: clip.mp4');
 const badge = join(folder, 'badge.webm');
+const moving = join(folder, 'moving.gif');
 let studio: TestStudio;
 
 const make = (...command: string[]) =>
@@ -24,6 +25,7 @@ beforeAll(async () => {
     ...['-f', 'lavfi', '-i', 'color=lime@0.5:s=64x64:r=10:d=0.5,format=yuva420p'],
     ...['-c:v', 'libvpx-vp9', '-auto-alt-ref', '0', badge],
   );
+  make('-i', clip, '-vf', 'fps=10', moving);
   studio = await TestStudio.open();
 });
 afterAll(async () => {
@@ -108,4 +110,48 @@ test('what is no film stays empty and says so once', async () => {
   const lines = () => studio.reports.filter(report => report.report === 'log');
   await eventually(() => expect(lines()).toHaveLength(1));
   expect(lines()[0]).toMatchObject({ message: expect.stringContaining('missing.mp4') });
+});
+
+test('a film covers the change of scenes and says how long it takes', async () => {
+  studio.input(6, 'color_source', { color: 0xff0000ff, width: 320, height: 180 });
+  studio.input(7, 'color_source', { color: 0xffff0000, width: 320, height: 180 });
+  const stinger = (towards: { source: number; durationMs: number; run: number } | null) =>
+    studio.put(20, {
+      kind: 'transition',
+      name: 'stinger',
+      type: 'obs_stinger_transition',
+      settings: { path: badge, transition_point: 250 },
+      shown: 6,
+      towards,
+    });
+  stinger(null);
+  studio.program(20);
+  const next = await studio.watch();
+  await next();
+  stinger({ source: 7, durationMs: 100_000, run: 1 });
+  const seen = new Set<string>();
+  const isStopped = () => studio.reports.some(report => report.report === 'transition-stopped');
+  while (!isStopped()) {
+    const picture = await next();
+    const below = main(pixelAt(picture, 200, 100));
+    seen.add(`${below}${pixelAt(picture, 30, 30)[1] > 100 ? ' and film' : ''}`);
+  }
+  expect([...seen]).toEqual(expect.arrayContaining(['red and film', 'blue and film']));
+  studio.program(null);
+});
+
+test('an animated picture moves', async () => {
+  studio.input(8, 'image_source', { file: moving });
+  studio.scene(13, [{ source: 8 }]);
+  studio.program(13);
+  const next = await studio.watch();
+  for (const colour of ['red', 'blue', 'red']) {
+    await eventually(async () => {
+      const pixel = pixelAt(await next(), 80, 45);
+      expect(Math.max(...pixel)).toBeGreaterThan(200);
+      expect(main(pixel)).toBe(colour);
+    });
+  }
+  studio.program(null);
+  await eventually(() => expect(decoders()).toBe(0));
 });

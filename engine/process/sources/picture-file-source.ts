@@ -1,7 +1,12 @@
 import type { InputState } from 'engine/protocol';
 import { imageSizeFromFile } from 'image-size/fromFile';
 import { Bitmap } from '../compositor/bitmap';
+import { readAnimation } from '../media/animation';
+import { Movie } from '../media/movie';
+import type { MovieOptions } from '../media/movie-command';
+import type { EngineTime } from '../parts';
 import type { Use } from '../pictures/uses';
+import type { DecodedPicture } from './decode-picture';
 import { toText } from './settings';
 import type { PictureSource, SourceTools } from './source';
 import { watchFile } from './watch-file';
@@ -12,6 +17,8 @@ export class PictureFileSource implements PictureSource {
   private unloadWhenHidden = false;
   private use: Use = 'hidden';
   private bitmap: Bitmap | null = null;
+  /** In place of the bitmap when the file moves. */
+  private animation: Movie | null = null;
   /** Grows with each file, so that a late answer about an old one is told. */
   private attempt = 0;
   private isLoading = false;
@@ -39,11 +46,11 @@ export class PictureFileSource implements PictureSource {
   setUse(use: Use) {
     this.use = use;
     if (use !== 'hidden') this.load();
-    else if (this.unloadWhenHidden) this.unload();
+    else if (this.unloadWhenHidden || this.animation) this.unload();
   }
 
-  picture() {
-    return this.bitmap;
+  picture(time: EngineTime) {
+    return this.animation ? this.animation.picture(time) : this.bitmap;
   }
 
   close() {
@@ -81,17 +88,18 @@ export class PictureFileSource implements PictureSource {
   }
 
   private async load(again = false) {
-    if (!this.file || this.isLoading || (this.bitmap && !again)) return;
+    const isLoaded = this.bitmap !== null || this.animation !== null;
+    if (!this.file || this.isLoading || (isLoaded && !again)) return;
     const { attempt, file } = this;
     this.isLoading = true;
     this.stopWatching ??= watchFile(file, () => this.reload());
     try {
-      const { width, height, pixels, opaque } = await this.tools.readPicture(file);
+      const options = await readAnimation(file);
+      const picture = options ? null : await this.tools.readPicture(file);
       if (attempt !== this.attempt) return;
       this.unload();
-      this.bitmap = Bitmap.from(this.tools.compositor.memory, width, height, pixels);
-      this.bitmap.opaque = opaque;
-      this.tools.setSize(width, height);
+      if (picture) this.showStill(picture);
+      else if (options && this.use !== 'hidden') this.showAnimation(options);
     } catch (error) {
       if (attempt !== this.attempt) return;
       this.unload();
@@ -103,8 +111,25 @@ export class PictureFileSource implements PictureSource {
     this.isLoading = false;
   }
 
+  private showStill({ width, height, pixels, opaque }: DecodedPicture) {
+    this.bitmap = Bitmap.from(this.tools.compositor.memory, width, height, pixels);
+    this.bitmap.opaque = opaque;
+    this.tools.setSize(width, height);
+  }
+
+  private showAnimation(options: MovieOptions) {
+    const { width, height } = options.info.video!;
+    this.tools.setSize(width, height);
+    this.animation = new Movie(this.tools.compositor, options, null, error => {
+      this.unload();
+      if (error) this.tools.warn(`The picture ${this.file} can't be shown: ${error}`);
+    });
+  }
+
   private unload() {
     this.bitmap?.release();
     this.bitmap = null;
+    this.animation?.close();
+    this.animation = null;
   }
 }

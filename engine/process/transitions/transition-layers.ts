@@ -1,6 +1,7 @@
 import type { Settings } from 'engine/protocol';
 import type { Bitmap } from '../compositor/bitmap';
 import { Blending, type Layer } from '../compositor/compositor';
+import { toColour, toNumber } from '../sources/settings';
 
 export interface TransitionMoment {
   from: Bitmap | null;
@@ -10,33 +11,105 @@ export interface TransitionMoment {
   settings: Settings;
   width: number;
   height: number;
+  /** A picture of one colour, as large as the canvas. */
+  plain(colour: number): Bitmap;
+  film: Film | null;
+}
+
+/** What a stinger shows above the scenes. */
+export interface Film {
+  picture: Bitmap | null;
+  /** The scenes have changed places below it. */
+  isPastChange: boolean;
 }
 
 type Draw = (moment: TransitionMoment) => Layer[];
 
-const unmoved = { a: 1, b: 0, c: 0, d: 1, e: 0, f: 0 };
-
-function whole(picture: Bitmap | null, more: Partial<Layer> = {}): Layer[] {
-  return picture ? [{ picture, matrix: unmoved, ...more }] : [];
+function whole(picture: Bitmap | null, more: Partial<Layer> = {}, x = 0, y = 0): Layer[] {
+  if (!picture) return [];
+  return [{ picture, matrix: { a: 1, b: 0, c: 0, d: 1, e: x, f: y }, ...more }];
 }
 
 /** Two shares of light that add up, so that what both show keeps its brightness. */
-const fade: Draw = ({ from, to, progress }) => [
-  ...whole(from, { opacity: 1 - progress }),
-  ...whole(to, { opacity: progress, blending: Blending.additive }),
+const mixture = (from: Bitmap | null, to: Bitmap | null, share: number): Layer[] => [
+  ...whole(from, { opacity: 1 - share }),
+  ...whole(to, { opacity: share, blending: Blending.additive }),
 ];
 
-const cut: Draw = ({ to }) => whole(to);
+const directions: Record<string, [x: number, y: number]> = {
+  left: [-1, 0],
+  right: [1, 0],
+  up: [0, -1],
+  down: [0, 1],
+};
+
+const directionOf = ({ direction }: Settings) => directions[String(direction)] ?? directions.left;
+
+const fade: Draw = ({ from, to, progress }) => mixture(from, to, progress);
+
+const fadeToColour: Draw = ({ from, to, progress, settings, plain }) => {
+  const peak = toNumber(settings.switch_point, 0, 100, 50) / 100;
+  const colour = plain(toColour(settings.color, 0xff000000) | 0xff000000);
+  if (progress < peak) return mixture(from, colour, progress / peak);
+  return mixture(colour, to, peak < 1 ? (progress - peak) / (1 - peak) : 1);
+};
+
+/** The old picture moves away from above the new one. */
+const swipe: Draw = ({ from, to, progress, settings, width, height }) => {
+  const [x, y] = directionOf(settings);
+  const moved = [Math.round(x * progress * width), Math.round(y * progress * height)] as const;
+  return [...whole(to), ...whole(from, {}, ...moved)];
+};
+
+/** The new picture pushes the old one out. */
+const slide: Draw = ({ from, to, progress, settings, width, height }) => {
+  const [x, y] = directionOf(settings);
+  const moved = [Math.round(x * progress * width), Math.round(y * progress * height)] as const;
+  return [
+    ...whole(from, {}, ...moved),
+    ...whole(to, {}, moved[0] - x * width, moved[1] - y * height),
+  ];
+};
+
+const SOFT_STRIPS = 12;
+
+/** An edge, soft over a twelfth of the canvas, uncovers the new picture. */
+const wipe: Draw = ({ from, to, progress, settings, width, height }) => {
+  const [x, y] = directionOf(settings);
+  const length = x ? width : height;
+  const strip = length / SOFT_STRIPS / SOFT_STRIPS;
+  const edge = progress * (length + strip * SOFT_STRIPS);
+  /** The part of the new picture between two distances from where the edge came in. */
+  const part = (start: number, end: number): Layer['crop'] => {
+    const near = Math.round(Math.max(0, Math.min(length, start)));
+    const far = Math.round(length - Math.max(0, Math.min(length, end)));
+    const crop = { left: 0, top: 0, right: 0, bottom: 0 };
+    if (x > 0) return { ...crop, left: near, right: far };
+    if (x < 0) return { ...crop, left: far, right: near };
+    return y > 0 ? { ...crop, top: near, bottom: far } : { ...crop, top: far, bottom: near };
+  };
+  const layers = [...whole(from), ...whole(to, { crop: part(0, edge - strip * SOFT_STRIPS) })];
+  for (let index = 0; index < SOFT_STRIPS; index++) {
+    const start = edge - strip * (index + 1);
+    const opacity = (index + 0.5) / SOFT_STRIPS;
+    layers.push(...whole(to, { crop: part(start, start + strip), opacity }));
+  }
+  return layers;
+};
+
+const stinger: Draw = ({ from, to, film }) => [
+  ...whole(film?.isPastChange ? to : from),
+  ...whole(film?.picture ?? null),
+];
 
 const kinds: Record<string, Draw> = {
-  cut_transition: cut,
-  fade_transition: fade,
+  fade_to_color_transition: fadeToColour,
+  swipe_transition: swipe,
+  slide_transition: slide,
+  wipe_transition: wipe,
+  obs_stinger_transition: stinger,
 };
 
 /** What a canvas shows at one moment of a transition. Types without a form of their own fade. */
 export const transitionLayers = (type: string, moment: TransitionMoment): Layer[] =>
   (kinds[type] ?? fade)(moment);
-
-/** A cut takes no time, whatever the studio gives it. */
-export const durationOfTransition = (type: string, durationMs: number) =>
-  type === 'cut_transition' ? 0 : durationMs;

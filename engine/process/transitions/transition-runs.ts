@@ -1,44 +1,96 @@
 import type { Handle, TransitionState } from 'engine/protocol';
-import type { EngineTime, Tell } from '../parts';
+import type { Compositor } from '../compositor/compositor';
+import type { EngineTime, SoundSide, Tell } from '../parts';
+import type { Use } from '../pictures/uses';
+import { toText } from '../sources/settings';
+import { StingerRun } from './stinger-run';
+import type { Film } from './transition-layers';
 
-interface Run {
-  run: number;
-  /** Null until a frame begins it. */
-  start: EngineTime | null;
-  stopped: boolean;
+/** One way from a picture to another. */
+export interface Run {
+  /** 0 at the start, 1 once the target is all there is. */
+  progress(time: EngineTime): number;
+  film?(time: EngineTime): Film;
+  close?(): void;
+}
+
+class TimedRun implements Run {
+  /** The first frame begins it. */
+  private start: EngineTime | null = null;
+
+  constructor(private readonly durationMs: number) {}
+
+  progress(time: EngineTime): number {
+    if (this.durationMs <= 0) return 1;
+    this.start ??= time;
+    return Math.min(1, Math.max(0, (time - this.start) / this.durationMs));
+  }
+}
+
+interface Entry {
+  state: TransitionState;
+  number: number;
+  /** Null once it has stopped. */
+  run: Run | null;
 }
 
 /** How far each transition is on its way. Time alone moves them: a hidden one ends as well. */
 export class TransitionRuns {
-  private readonly runs = new Map<Handle, Run>();
+  private readonly entries = new Map<Handle, Entry>();
 
-  constructor(private readonly tell: Tell) {}
+  constructor(
+    private readonly compositor: Compositor,
+    private readonly sound: SoundSide,
+    private readonly tell: Tell,
+  ) {}
 
-  put(handle: Handle, { towards }: TransitionState) {
-    if (!towards) this.runs.delete(handle);
-    else if (this.runs.get(handle)?.run !== towards.run) {
-      this.runs.set(handle, { run: towards.run, start: null, stopped: false });
-    }
+  put(handle: Handle, state: TransitionState, use: Use) {
+    const { towards } = state;
+    const before = this.entries.get(handle);
+    if (before && before.number === towards?.run) return;
+    this.drop(handle);
+    if (!towards) return;
+    const run = this.create(handle, state, towards.durationMs, use);
+    this.entries.set(handle, { state, number: towards.run, run });
   }
 
   drop(handle: Handle) {
-    this.runs.delete(handle);
+    this.entries.get(handle)?.run?.close?.();
+    this.entries.delete(handle);
   }
 
-  /** 0 at the start, 1 once the target is all there is. */
-  progress(handle: Handle, time: EngineTime, durationMs: number): number {
-    const run = this.runs.get(handle);
-    if (!run || run.stopped || durationMs <= 0) return 1;
-    run.start ??= time;
-    return Math.min(1, Math.max(0, (time - run.start) / durationMs));
+  progress(handle: Handle, time: EngineTime): number {
+    return this.entries.get(handle)?.run?.progress(time) ?? 1;
+  }
+
+  film(handle: Handle, time: EngineTime): Film | null {
+    return this.entries.get(handle)?.run?.film?.(time) ?? null;
   }
 
   /** Reports the runs that have reached their target. Called after the frame of that time was drawn. */
-  finish(time: EngineTime, durationOf: (handle: Handle) => number) {
-    for (const [handle, run] of this.runs) {
-      if (run.stopped || this.progress(handle, time, durationOf(handle)) < 1) continue;
-      run.stopped = true;
-      this.tell({ report: 'transition-stopped', handle, run: run.run });
+  finish(time: EngineTime) {
+    for (const [handle, entry] of this.entries) {
+      if (!entry.run || entry.run.progress(time) < 1) continue;
+      entry.run.close?.();
+      entry.run = null;
+      this.tell({ report: 'transition-stopped', handle, run: entry.number });
     }
+  }
+
+  close() {
+    for (const handle of [...this.entries.keys()]) this.drop(handle);
+  }
+
+  private create(handle: Handle, state: TransitionState, durationMs: number, use: Use): Run {
+    const { type, settings } = state;
+    if (type === 'cut_transition') return new TimedRun(0);
+    if (type !== 'obs_stinger_transition') return new TimedRun(durationMs);
+    // The studio also runs transitions that nobody sees: their films would be heard.
+    if (use === 'hidden' || !toText(settings.path)) {
+      return new TimedRun(0);
+    }
+    const warn = (message: string) =>
+      this.tell({ report: 'log', level: 'warn', message: `${state.name}: ${message}` });
+    return new StingerRun(this.compositor, settings, () => this.sound.open(handle), warn);
   }
 }

@@ -1,0 +1,68 @@
+import type { Settings } from 'engine/protocol';
+import type { Compositor } from '../compositor/compositor';
+import { mediaInput } from '../media/media-input';
+import { Movie } from '../media/movie';
+import { probeMedia } from '../media/probe';
+import type { EngineTime, SoundSink } from '../parts';
+import { toNumber, toText } from '../sources/settings';
+import type { Film } from './transition-layers';
+import type { Run } from './transition-runs';
+
+/** A film that covers the change of scenes. The run lasts as long as the film. */
+export class StingerRun implements Run {
+  private movie: Movie | null = null;
+  private sink: SoundSink | null = null;
+  private seconds = 0;
+  private hasEnded = false;
+
+  constructor(
+    private readonly compositor: Compositor,
+    private readonly settings: Settings,
+    private readonly openSound: () => SoundSink,
+    private readonly warn: (message: string) => void,
+  ) {
+    this.play(toText(settings.path));
+  }
+
+  progress() {
+    if (this.hasEnded) return 1;
+    // The last moment belongs to the end of the film, not to its clock.
+    return this.movie && this.seconds > 0 ? Math.min(0.999, this.movie.position / this.seconds) : 0;
+  }
+
+  film(time: EngineTime): Film {
+    // 0 is the default, and would change the scenes before the film covers them.
+    const changeMs =
+      toNumber(this.settings.transition_point, 0, 120_000, 0) || (this.seconds * 1000) / 2;
+    return {
+      picture: this.movie?.picture(time) ?? null,
+      isPastChange: (this.movie?.position ?? 0) * 1000 >= changeMs && this.seconds > 0,
+    };
+  }
+
+  close() {
+    this.hasEnded = true;
+    this.movie?.close();
+    this.movie = null;
+    this.sink?.close();
+    this.sink = null;
+  }
+
+  private async play(file: string) {
+    const input = mediaInput({ file })!;
+    try {
+      const info = await probeMedia(input);
+      if (this.hasEnded) return;
+      this.seconds = info.seconds ?? 0;
+      if (info.hasSound) this.sink = this.openSound();
+      const options = { input, info, loops: false, speed: 1, from: 0, deinterlace: null };
+      this.movie = new Movie(this.compositor, options, this.sink, error => {
+        if (error) this.warn(`${file} can't be played: ${error}`);
+        this.hasEnded = true;
+      });
+    } catch (error) {
+      this.warn(`${file} can't be played: ${(error as Error).message}`);
+      this.hasEnded = true;
+    }
+  }
+}
