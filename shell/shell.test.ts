@@ -307,6 +307,40 @@ describe('windows on a display', () => {
     window.destroy();
   });
 
+  test('pages can use the clipboard, and their questions reach the user', async () => {
+    const window = await open(shell, 'main', { show: true });
+    await eventually(() => expect(window.state.focused).toBe(true));
+    await window.run(`navigator.clipboard.writeText('ünï')`);
+    expect(await window.run('navigator.clipboard.readText()')).toBe('ünï');
+
+    for (const [key, answer] of [
+      ['Return', true],
+      ['Escape', false],
+    ] as const) {
+      const confirmed = window.run(`confirm('Exit while live?')`);
+      await eventually(() => tool('xdotool', 'search', '--onlyvisible', '--name', '^Question$'));
+      await sleep(500);
+      await tool('xdotool', 'key', key);
+      expect(await confirmed).toBe(answer);
+    }
+    window.destroy();
+  });
+
+  test('panels change the place that displays leave for windows', async () => {
+    const changed = vi.fn();
+    const stop = shell.onDisplaysChanged(changed);
+    expect(shell.displays()).toMatchObject([
+      { workArea: { x: 0, y: 0, width: 1920, height: 1080 } },
+    ]);
+    const area = ['-f', '_NET_WORKAREA', '32c', '-set', '_NET_WORKAREA', '0, 30, 1920, 1050'];
+    await tool('xprop', '-root', ...area);
+    await eventually(() => expect(changed).toHaveBeenCalled());
+    expect(shell.displays()).toMatchObject([
+      { bounds: { height: 1080 }, workArea: { x: 0, y: 30, width: 1920, height: 1050 } },
+    ]);
+    stop();
+  });
+
   test('the user can be refused to close a window; a reload asks nobody', async () => {
     const window = await open(shell, 'main', { show: true });
     const other = await open(shell, 'other', { show: true });
