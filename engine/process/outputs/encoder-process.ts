@@ -1,12 +1,12 @@
 import { type ChildProcessByStdio, spawn } from 'node:child_process';
 import type { Readable, Writable } from 'node:stream';
-import type { ComposedPicture, EngineTime, MixedBlock } from 'engine/process/parts';
+import type { EngineTime, MixedBlock } from 'engine/process/parts';
 import type { AudioTrackSettings } from 'engine/protocol';
 import { type EncoderPicture, encoderArguments, outputOffsetMs } from './encoder-command';
+import type { LentPicture } from './lent-picture';
 import { MatroskaReader, type ReadBlock } from './matroska-reader';
 import { blockHeader, matroskaHeader, type Track } from './matroska-writer';
 import { type Packet, pictureTrack, samplesInPacket } from './packets';
-import { PictureBuffers } from './picture-buffers';
 
 export interface EncoderProcessEvents {
   /** Comes before the first packet. */
@@ -37,7 +37,6 @@ const soundComesWithinMs = 4000;
 export class EncoderProcess {
   private command: ChildProcessByStdio<Writable, Readable, Readable>;
   private input: Writable;
-  private buffers: PictureBuffers;
   private startedAt = performance.now();
   private watch: NodeJS.Timeout;
 
@@ -65,7 +64,6 @@ export class EncoderProcess {
     });
     this.input = this.command.stdin;
     this.input.on('error', () => {});
-    this.buffers = new PictureBuffers(picture ? (picture.width * picture.height * 3) / 2 : 0);
 
     const reader = new MatroskaReader(
       tracks => {
@@ -98,7 +96,7 @@ export class EncoderProcess {
   }
 
   /** False when the picture had to be left out; the one before is then repeated. */
-  writePicture({ time, i420 }: Pick<ComposedPicture, 'time' | 'i420'>): boolean {
+  writePicture({ time, i420, hold }: LentPicture): boolean {
     if (!this.picture || this.ended || this.until !== null) return false;
     const atStart = performance.now() - this.startedAt < startupMs;
     if (this.waitingPictures >= (atStart ? mayWait.atStart : mayWait.later)) return false;
@@ -108,12 +106,12 @@ export class EncoderProcess {
     if (index - exact > 0.9) return false;
     this.nextPicture = index + 1;
 
-    const copy = this.buffers.copy(i420);
+    const release = hold();
     this.waitingPictures++;
-    this.write(blockHeader(1, index * this.pictureMs, copy.length));
-    this.write(copy, () => {
+    this.write(blockHeader(1, index * this.pictureMs, i420.length));
+    this.write(i420, () => {
       this.waitingPictures--;
-      this.buffers.giveBack(copy);
+      release();
     });
     return true;
   }
@@ -164,7 +162,7 @@ export class EncoderProcess {
     return [{ kind: 'picture', width, height, frameRate: 1000 / this.pictureMs }, ...sound];
   }
 
-  private write(bytes: Buffer, done?: () => void) {
+  private write(bytes: Uint8Array, done?: () => void) {
     this.waitingWrites++;
     this.input.write(bytes, () => {
       this.waitingWrites--;

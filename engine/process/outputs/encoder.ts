@@ -1,7 +1,8 @@
-import type { ComposedPicture, EngineTime, MixedBlock } from 'engine/process/parts';
+import type { EngineTime, MixedBlock } from 'engine/process/parts';
 import type { AudioTrackSettings, EncoderSettings } from 'engine/protocol';
 import { type EncoderPicture, encodedSize, keyframeInterval } from './encoder-command';
 import { EncoderProcess } from './encoder-process';
+import type { LentPicture } from './lent-picture';
 import type { Packet, PacketFormat } from './packets';
 
 export interface EncoderEvents {
@@ -50,7 +51,7 @@ export class Encoder {
   }
 
   /** False when the picture was left out. */
-  writePicture(picture: ComposedPicture): boolean {
+  writePicture(picture: LentPicture): boolean {
     if (this.finishing || this.ended) return false;
     let run = this.runs.at(-1);
     if (run?.picture.width !== picture.width || run.picture.height !== picture.height) {
@@ -81,7 +82,7 @@ export class Encoder {
     else this.runs.at(-1)!.process.finish(until);
   }
 
-  private startRun(picture: ComposedPicture): Run {
+  private startRun(picture: LentPicture): Run {
     clearTimeout(this.patience);
     const first = this.runs.length === 0;
     const { fpsNum, fpsDen } = picture.context.video;

@@ -1,10 +1,12 @@
-import type { ComposedPicture, EngineTime, MixedBlock } from 'engine/process/parts';
+import type { EngineTime, MixedBlock } from 'engine/process/parts';
 import type { AudioTrackSettings, EncoderSettings, RenderingMode } from 'engine/protocol';
 import { Encoder } from './encoder';
 import { EncoderProcess } from './encoder-process';
 import { Feed, type FeedEvents } from './feed';
 import { Interleaver } from './interleaver';
+import type { LentPicture } from './lent-picture';
 import type { PacketFormat } from './packets';
+import type { Needs } from './thread-messages';
 
 export interface FeedRequest {
   context: number;
@@ -37,22 +39,26 @@ interface SharedEncoder {
 
 /** All encoders. Each works for every output that can share it, and ends with the last one. */
 export class Encoders {
-  /** Stream and recording show pictures of their own. */
-  renderedApart = false;
   readonly encodedFrames = new Map<number, number>();
   readonly skippedFrames = new Map<number, number>();
 
   private shared: SharedEncoder[] = [];
   private soundOnly = new Set<SoundEncoder>();
+  private renderedApart = false;
 
-  wants(context: number, mode: RenderingMode) {
-    return this.shared.some(shared => this.takes(shared, context, mode));
+  constructor(private onNeeds: (needs: Needs) => void) {}
+
+  /** Stream and recording show pictures of their own. */
+  renderApart(apart: boolean) {
+    this.renderedApart = apart;
+    this.tellNeeds();
   }
 
-  writePicture(picture: ComposedPicture) {
+  writePicture(picture: LentPicture) {
     const { contextId } = picture.context;
     for (const shared of this.shared) {
-      if (!this.takes(shared, contextId, picture.mode)) continue;
+      if (shared.users.size === 0 || shared.context !== contextId) continue;
+      if (this.modeOf(shared) !== picture.mode) continue;
       const counter = shared.encoder.writePicture(picture)
         ? this.encodedFrames
         : this.skippedFrames;
@@ -87,6 +93,7 @@ export class Encoders {
     const extra = missing.length > 0 ? this.encodeSound(missing, feed, interleaver) : null;
     shared.feeds.set(feed, interleaver);
     shared.users.set(feed, request.picture);
+    this.tellNeeds();
 
     const begin = running?.encoder.nextKeyframe(performance.now());
     if (begin) feed.startAt(begin);
@@ -108,9 +115,16 @@ export class Encoders {
     };
   }
 
-  private takes(shared: SharedEncoder, context: number, mode: RenderingMode) {
-    if (shared.context !== context || shared.users.size === 0) return false;
-    return mode === (this.renderedApart ? this.pictureOf(shared) : 'program');
+  private modeOf(shared: SharedEncoder): RenderingMode {
+    return this.renderedApart ? this.pictureOf(shared) : 'program';
+  }
+
+  private tellNeeds() {
+    const taking = this.shared.filter(({ users }) => users.size > 0);
+    this.onNeeds({
+      pictures: taking.map(shared => ({ contextId: shared.context, mode: this.modeOf(shared) })),
+      sound: this.shared.length + this.soundOnly.size > 0,
+    });
   }
 
   private canShare(shared: SharedEncoder, request: FeedRequest) {
@@ -142,6 +156,7 @@ export class Encoders {
         onEnd: error => {
           this.shared = this.shared.filter(other => other !== shared);
           shared.users.clear();
+          this.tellNeeds();
           for (const [feed, interleaver] of shared.feeds) {
             if (error) feed.end(error);
             else interleaver.end(0);
@@ -154,9 +169,9 @@ export class Encoders {
   }
 
   private leave(shared: SharedEncoder, feed: Feed) {
-    if (shared.users.delete(feed) && shared.users.size === 0) {
-      shared.encoder.finish(performance.now());
-    }
+    if (!shared.users.delete(feed)) return;
+    if (shared.users.size === 0) shared.encoder.finish(performance.now());
+    this.tellNeeds();
   }
 
   private encodeSound(tracks: AudioTrackSettings[], feed: Feed, interleaver: Interleaver) {
@@ -164,6 +179,7 @@ export class Encoders {
       onPacket: packet => interleaver.push(1, packet),
       onEnd: error => {
         this.soundOnly.delete(encoder);
+        this.tellNeeds();
         if (error) feed.end(error);
         else interleaver.end(1);
       },

@@ -1,3 +1,4 @@
+import { Worker } from 'node:worker_threads';
 import type {
   ComposedPicture,
   CreateOutputs,
@@ -6,160 +7,140 @@ import type {
   SoundSide,
   Tell,
 } from 'engine/process/parts';
-import type { Change, OutputStart, RenderingMode, StreamName } from 'engine/protocol';
-import { Encoders } from './encoders';
-import { freeBytes, Recording } from './recording';
-import { ReplayBuffer } from './replay-buffer';
-import { defaultLimits, type PublisherLimits } from './rtmp/publisher';
-import { signalsOf } from './signals';
-import { Stream } from './stream';
+import type { Change, OutputSignalInfo, RenderingMode, Report } from 'engine/protocol';
+import { PictureSlots } from './picture-slots';
+import { code } from './signals';
+import type { FromOutputs, Needs, ThreadStart, ToOutputs } from './thread-messages';
 
-type OutputName = StreamName | 'recording' | 'replay-buffer';
+const noFigures: OutputFigures = {
+  droppedFrames: 0,
+  droppedPercentage: 0,
+  bandwidth: 0,
+  encodedFrames: new Map(),
+  skippedFrames: new Map(),
+};
 
-interface RunningOutput {
-  readonly stopping: boolean;
-  readonly ended: Promise<void>;
-  stop(force: boolean): void;
-}
+const concerned = new Set<Change['op']>([
+  'put-global',
+  'start-output',
+  'stop-output',
+  'split-recording',
+  'save-replay',
+]);
 
-/** What the tests of rare failures replace. */
-export interface Surroundings {
-  limits: PublisherLimits;
-  freeBytes(folder: string): Promise<number>;
-}
-
-/** Streams, the recording and the replay buffer: one at a time of each name. */
-export class EngineOutputs implements Outputs {
-  private encoders = new Encoders();
-  private running = new Map<OutputName, RunningOutput>();
-  /** Starts that came while the output before was still ending. */
-  private next = new Map<OutputName, OutputStart>();
+/** The outputs as the thread that composes sees them: nothing here waits. */
+export class OutputsThread implements Outputs {
+  private thread: Worker;
+  /** Outputs that have begun and not reported their end, by what their signals have in common. */
+  private running = new Map<string, OutputSignalInfo>();
+  private slots = new PictureSlots();
+  private needs: Needs = { pictures: [], sound: false };
+  private lastFigures = noFigures;
   private stopListening: (() => void) | null = null;
-  private bandwidth = new Bandwidth();
+  private onEnded: (() => void) | null = null;
 
   constructor(
+    private file: URL,
     private tell: Tell,
     private sound: SoundSide,
-    private surroundings: Surroundings = { limits: defaultLimits, freeBytes },
-  ) {}
+  ) {
+    this.thread = this.start();
+  }
 
   apply(change: Change) {
-    switch (change.op) {
-      case 'put-global':
-        this.encoders.renderedApart = change.state.multipleRendering;
-        break;
-      case 'start-output':
-        this.start(change.start);
-        break;
-      case 'stop-output': {
-        const name = change.output === 'stream' ? change.stream : change.output;
-        // the end of the one before ends this start too
-        this.next.delete(name);
-        this.running.get(name)?.stop(change.force);
-        break;
-      }
-      case 'split-recording':
-        this.recording?.split();
-        break;
-      case 'save-replay':
-        this.replayBuffer?.save();
-        break;
-    }
+    if (concerned.has(change.op)) this.say({ say: 'change', change });
   }
 
   wants(contextId: number, mode: RenderingMode) {
-    return this.encoders.wants(contextId, mode);
+    return this.needs.pictures.some(need => need.contextId === contextId && need.mode === mode);
   }
 
-  onPicture(picture: ComposedPicture) {
-    this.encoders.writePicture(picture);
+  onPicture({ i420, ...picture }: ComposedPicture) {
+    this.say({ say: 'picture', picture, slot: this.slots.lend(i420) });
   }
 
   /** The side that composes counts what it left out; the encoder repeats the picture before. */
   onSkipped() {}
 
-  figures(): OutputFigures {
-    const streams = [...this.running.values()].filter(output => output instanceof Stream);
-    const counters = streams.map(stream => stream.counters);
-    const sum = (name: 'bytes' | 'sent' | 'dropped') =>
-      counters.reduce((total, counter) => total + counter[name], 0);
-    const dropped = sum('dropped');
-    const pictures = sum('sent') + dropped;
-    return {
-      droppedFrames: dropped,
-      droppedPercentage: pictures > 0 ? (dropped / pictures) * 100 : 0,
-      bandwidth: this.bandwidth.measure(sum('bytes')),
-      encodedFrames: this.encoders.encodedFrames,
-      skippedFrames: this.encoders.skippedFrames,
-    };
-  }
-
-  private get recording() {
-    return this.running.get('recording') as Recording | undefined;
-  }
-
-  private get replayBuffer() {
-    return this.running.get('replay-buffer') as ReplayBuffer | undefined;
+  figures() {
+    return this.lastFigures;
   }
 
   async end() {
-    this.next.clear();
-    for (const output of this.running.values()) output.stop(false);
-    await Promise.all([...this.running.values()].map(output => output.ended));
-  }
-
-  private start(request: OutputStart) {
-    const name = request.output === 'stream' ? request.stream : request.output;
-    const running = this.running.get(name);
-    if (running) {
-      if (running.stopping) this.next.set(name, request);
-      return;
-    }
-    this.stopListening ??= this.sound.listen(block => this.encoders.writeSound(block));
-    const output = this.create(request);
-    this.running.set(name, output);
-    void output.ended.then(() => {
-      this.running.delete(name);
-      const next = this.next.get(name);
-      this.next.delete(name);
-      if (next) this.start(next);
-      else if (this.running.size === 0) {
-        this.stopListening?.();
-        this.stopListening = null;
-      }
+    const ended = new Promise<void>(resolve => {
+      this.onEnded = resolve;
     });
+    this.say({ say: 'end' });
+    await ended;
+    await this.thread.terminate();
   }
 
-  private create(request: OutputStart): RunningOutput {
-    const { tell, encoders, surroundings } = this;
-    switch (request.output) {
-      case 'stream': {
-        const service = request.stream === 'vertical' ? 'vertical' : 'default';
-        const signal = signalsOf(tell, { type: 'streaming', service });
-        return new Stream(request, encoders, signal, surroundings.limits);
-      }
-      case 'recording': {
-        const signal = signalsOf(tell, { type: 'recording' });
-        return new Recording(request, encoders, signal, surroundings.freeBytes);
-      }
-      case 'replay-buffer':
-        return new ReplayBuffer(request, encoders, signalsOf(tell, { type: 'replay-buffer' }));
+  private start(): Worker {
+    const start: ThreadStart = {
+      engineTime: performance.now(),
+      systemNanoseconds: process.hrtime.bigint(),
+    };
+    const thread = new Worker(this.file, { workerData: start });
+    thread.on('message', (message: FromOutputs) => this.onMessage(message));
+    thread.on('error', ({ message }) => this.tell({ report: 'log', level: 'error', message }));
+    thread.on('exit', () => this.onExit());
+    return thread;
+  }
+
+  /** Nobody may wait for an output that is gone; the next one finds a new thread. */
+  private onExit() {
+    if (this.onEnded) return this.onEnded();
+    this.onNeeds({ pictures: [], sound: false });
+    const error = 'The part of the engine that streams and records has failed';
+    for (const info of this.running.values()) {
+      this.tell({ report: 'output', info: { ...info, signal: 'stop', code: code.other, error } });
+    }
+    this.running.clear();
+    this.lastFigures = noFigures;
+    this.thread = this.start();
+  }
+
+  private say(message: ToOutputs) {
+    this.thread.postMessage(message);
+  }
+
+  private onMessage(message: FromOutputs) {
+    switch (message.say) {
+      case 'report':
+        return this.onReport(message.report);
+      case 'ended':
+        return this.onEnded?.();
+      case 'figures':
+        this.lastFigures = message.figures;
+        return;
+      case 'needs':
+        return this.onNeeds(message.needs);
       default:
-        return request satisfies never;
+        message satisfies never;
+    }
+  }
+
+  private onReport(report: Report) {
+    if (report.report === 'output') {
+      const { type, service, signal } = report.info;
+      const name = `${type} ${service}`;
+      if (signal === 'starting') this.running.set(name, report.info);
+      if (signal === 'stop') this.running.delete(name);
+    }
+    this.tell(report);
+  }
+
+  private onNeeds(needs: Needs) {
+    this.needs = needs;
+    if (needs.pictures.length === 0) this.slots.clear();
+    if (needs.sound) {
+      this.stopListening ??= this.sound.listen(block => this.say({ say: 'sound', block }));
+    } else {
+      this.stopListening?.();
+      this.stopListening = null;
     }
   }
 }
 
-/** Kilobits a second between two readings. */
-class Bandwidth {
-  private last = { bytes: 0, time: 0 };
-
-  measure(bytes: number): number {
-    const time = performance.now();
-    const { last } = this;
-    this.last = { bytes, time };
-    return bytes > last.bytes ? ((bytes - last.bytes) * 8) / (time - last.time) : 0;
-  }
-}
-
-export const createOutputs: CreateOutputs = (_start, tell, sound) => new EngineOutputs(tell, sound);
+export const createOutputs: CreateOutputs = (_start, tell, sound) =>
+  new OutputsThread(new URL('./outputs-thread.js', import.meta.url), tell, sound);

@@ -90,7 +90,7 @@ describe.concurrent('a recording', () => {
     studio.apply(start(recordingTo(path.join(folder, 'sizes'))));
     await studio.until('recording', 'start');
     await sleep(1200);
-    studio.signal.setCanvases([{ ...testCanvas, width: 160, height: 240 }]);
+    studio.signal.canvases = [{ ...testCanvas, width: 160, height: 240 }];
     await sleep(1200);
     studio.apply(stop);
     const { file } = await studio.until('recording', 'wrote');

@@ -4,7 +4,7 @@
  */
 import { execFile } from 'node:child_process';
 import { promisify } from 'node:util';
-import type { MixedBlock, Outputs, SoundConsumer, SoundSide } from 'engine/process/parts';
+import type { ComposedPicture, MixedBlock, SoundConsumer } from 'engine/process/parts';
 import type { ContextState, VideoInfo } from 'engine/protocol';
 
 const run = promisify(execFile);
@@ -38,53 +38,40 @@ const contextOf = ({ contextId, width, height, frameRate }: Canvas): ContextStat
   } as VideoInfo,
 });
 
+/** Whoever takes the pictures and the sound. */
+export interface Taker {
+  wants(contextId: number): boolean;
+  onPicture(picture: ComposedPicture): void;
+  onSound: SoundConsumer;
+}
+
 /** Plays the parts of compositor and mixer, in real time. */
 export class TestSignal {
-  private consumers = new Set<SoundConsumer>();
   private started = performance.now();
-  private timer: NodeJS.Timeout | undefined;
   private pictures = new Map<number, number>();
   private blocks = 0;
+  private timer: NodeJS.Timeout;
 
-  constructor(private canvases: Canvas[] = [testCanvas]) {}
-
-  readonly sound: SoundSide = {
-    listen: consumer => {
-      this.consumers.add(consumer);
-      return () => this.consumers.delete(consumer);
-    },
-    open: () => ({ write() {}, flush() {}, close() {} }),
-    setHeard() {},
-    apply() {},
-    devices: async () => ({ inputAudio: [], outputAudio: [] }),
-    close() {},
-  };
-
-  /** Changes what the pictures side composes from now on. */
-  setCanvases(canvases: Canvas[]) {
-    this.canvases = canvases;
-  }
-
-  get listeners() {
-    return this.consumers.size;
-  }
-
-  feed(outputs: Outputs) {
-    this.timer = setInterval(() => this.advance(outputs), 5);
+  constructor(
+    /** Can be changed while it plays. */
+    public canvases: Canvas[],
+    private taker: Taker,
+  ) {
+    this.timer = setInterval(() => this.advance(), 5);
   }
 
   close() {
     clearInterval(this.timer);
   }
 
-  private advance(outputs: Outputs) {
+  private advance() {
     const now = performance.now() - this.started;
     for (const canvas of this.canvases) {
       const frameMs = 1000 / canvas.frameRate;
       let index = this.pictures.get(canvas.contextId) ?? 0;
       for (; index * frameMs <= now; index++) {
-        if (!outputs.wants(canvas.contextId, 'program')) continue;
-        outputs.onPicture({
+        if (!this.taker.wants(canvas.contextId)) continue;
+        this.taker.onPicture({
           context: contextOf(canvas),
           mode: 'program',
           time: this.started + index * frameMs,
@@ -96,8 +83,7 @@ export class TestSignal {
       this.pictures.set(canvas.contextId, index);
     }
     for (; this.blockTime + 1024 / samplesPerMs + soundLatencyMs <= now; this.blocks++) {
-      const block = this.mix();
-      for (const consumer of this.consumers) consumer(block);
+      this.taker.onSound(this.mix());
     }
   }
 

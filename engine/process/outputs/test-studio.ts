@@ -9,10 +9,11 @@ import type {
   StreamStart,
 } from 'engine/protocol';
 import { vi } from 'vitest';
-import { EngineOutputs, type Surroundings } from './index';
+import { EngineOutputs, type Surroundings } from './engine-outputs';
 import { freeBytes } from './recording';
 import { defaultLimits } from './rtmp/publisher';
 import { type Canvas, TestSignal, testCanvas } from './test-signal';
+import type { Needs } from './thread-messages';
 
 type Kind = 'default' | 'vertical' | 'recording' | 'replay-buffer';
 
@@ -87,7 +88,7 @@ export class TestStudio {
   readonly outputs: EngineOutputs;
 
   constructor(canvases: Canvas[] = [testCanvas], surroundings: Partial<Surroundings> = {}) {
-    this.signal = new TestSignal(canvases);
+    let needs: Needs = { pictures: [], sound: false };
     this.outputs = new EngineOutputs(
       report => {
         if (report.report !== 'output') return;
@@ -95,10 +96,17 @@ export class TestStudio {
         const kind = (info.service ?? info.type) as Kind;
         this.signals.push({ kind, info, file, at: performance.now() });
       },
-      this.signal.sound,
+      changed => {
+        needs = changed;
+      },
       { limits: defaultLimits, freeBytes, ...surroundings },
     );
-    this.signal.feed(this.outputs);
+    this.signal = new TestSignal(canvases, {
+      wants: canvas => needs.pictures.some(({ contextId }) => contextId === canvas),
+      // every picture is painted anew, so there is nothing to give back
+      onPicture: picture => this.outputs.onPicture({ ...picture, hold: () => () => {} }),
+      onSound: block => needs.sound && this.outputs.onSound(block),
+    });
   }
 
   apply(...changes: Change[]) {

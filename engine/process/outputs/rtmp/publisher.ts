@@ -96,10 +96,12 @@ export class RtmpPublisher {
       this.state = 'closed';
       await new Promise<void>(resolve => {
         const patience = setTimeout(resolve, graceMs);
-        this.socket.end(() => {
+        // closing before the server has read everything would take the rest away from it
+        this.socket.on('close', () => {
           clearTimeout(patience);
           resolve();
         });
+        this.socket.end();
       });
     }
     this.destroy();
@@ -260,6 +262,7 @@ export class RtmpPublisher {
   }
 
   private write(type: number, time: number, streamId: number, parts: Buffer[]) {
+    if (this.state === 'closed') return;
     const pieces = writeMessage(type, Math.round(time) >>> 0, streamId, parts, chunkSize);
     this.waiting.push(performance.now());
     this.socket.cork();

@@ -1,0 +1,155 @@
+import type { MixedBlock, OutputFigures, Tell } from 'engine/process/parts';
+import type { Change, OutputStart, StreamName } from 'engine/protocol';
+import { Encoders } from './encoders';
+import type { LentPicture } from './lent-picture';
+import { freeBytes, Recording } from './recording';
+import { ReplayBuffer } from './replay-buffer';
+import { defaultLimits, type PublisherLimits } from './rtmp/publisher';
+import { signalsOf } from './signals';
+import { Stream } from './stream';
+import type { Needs } from './thread-messages';
+
+type OutputName = StreamName | 'recording' | 'replay-buffer';
+
+interface RunningOutput {
+  readonly stopping: boolean;
+  readonly ended: Promise<void>;
+  stop(force: boolean): void;
+}
+
+/** What the tests of rare failures replace. */
+export interface Surroundings {
+  limits: PublisherLimits;
+  freeBytes(folder: string): Promise<number>;
+}
+
+/** Streams, the recording and the replay buffer: one at a time of each name. */
+export class EngineOutputs {
+  private encoders: Encoders;
+  private running = new Map<OutputName, RunningOutput>();
+  /** Starts that came while the output before was still ending. */
+  private next = new Map<OutputName, OutputStart>();
+  private bandwidth = new Bandwidth();
+
+  constructor(
+    private tell: Tell,
+    onNeeds: (needs: Needs) => void,
+    private surroundings: Surroundings = { limits: defaultLimits, freeBytes },
+  ) {
+    this.encoders = new Encoders(onNeeds);
+  }
+
+  get isRunning() {
+    return this.running.size > 0;
+  }
+
+  apply(change: Change) {
+    switch (change.op) {
+      case 'put-global':
+        this.encoders.renderApart(change.state.multipleRendering);
+        break;
+      case 'start-output':
+        this.start(change.start);
+        break;
+      case 'stop-output': {
+        const name = change.output === 'stream' ? change.stream : change.output;
+        // the end of the one before ends this start too
+        this.next.delete(name);
+        this.running.get(name)?.stop(change.force);
+        break;
+      }
+      case 'split-recording':
+        this.recording?.split();
+        break;
+      case 'save-replay':
+        this.replayBuffer?.save();
+        break;
+    }
+  }
+
+  onPicture(picture: LentPicture) {
+    this.encoders.writePicture(picture);
+  }
+
+  onSound(block: MixedBlock) {
+    this.encoders.writeSound(block);
+  }
+
+  figures(): OutputFigures {
+    const streams = [...this.running.values()].filter(output => output instanceof Stream);
+    const counters = streams.map(stream => stream.counters);
+    const sum = (name: 'bytes' | 'sent' | 'dropped') =>
+      counters.reduce((total, counter) => total + counter[name], 0);
+    const dropped = sum('dropped');
+    const pictures = sum('sent') + dropped;
+    return {
+      droppedFrames: dropped,
+      droppedPercentage: pictures > 0 ? (dropped / pictures) * 100 : 0,
+      bandwidth: this.bandwidth.measure(sum('bytes')),
+      encodedFrames: this.encoders.encodedFrames,
+      skippedFrames: this.encoders.skippedFrames,
+    };
+  }
+
+  private get recording() {
+    return this.running.get('recording') as Recording | undefined;
+  }
+
+  private get replayBuffer() {
+    return this.running.get('replay-buffer') as ReplayBuffer | undefined;
+  }
+
+  async end() {
+    this.next.clear();
+    for (const output of this.running.values()) output.stop(false);
+    await Promise.all([...this.running.values()].map(output => output.ended));
+  }
+
+  private start(request: OutputStart) {
+    const name = request.output === 'stream' ? request.stream : request.output;
+    const running = this.running.get(name);
+    if (running) {
+      if (running.stopping) this.next.set(name, request);
+      return;
+    }
+    const output = this.create(request);
+    this.running.set(name, output);
+    void output.ended.then(() => {
+      this.running.delete(name);
+      const next = this.next.get(name);
+      this.next.delete(name);
+      if (next) this.start(next);
+    });
+  }
+
+  private create(request: OutputStart): RunningOutput {
+    const { tell, encoders, surroundings } = this;
+    switch (request.output) {
+      case 'stream': {
+        const service = request.stream === 'vertical' ? 'vertical' : 'default';
+        const signal = signalsOf(tell, { type: 'streaming', service });
+        return new Stream(request, encoders, signal, surroundings.limits);
+      }
+      case 'recording': {
+        const signal = signalsOf(tell, { type: 'recording' });
+        return new Recording(request, encoders, signal, surroundings.freeBytes);
+      }
+      case 'replay-buffer':
+        return new ReplayBuffer(request, encoders, signalsOf(tell, { type: 'replay-buffer' }));
+      default:
+        return request satisfies never;
+    }
+  }
+}
+
+/** Kilobits a second between two readings. */
+class Bandwidth {
+  private last = { bytes: 0, time: 0 };
+
+  measure(bytes: number): number {
+    const time = performance.now();
+    const { last } = this;
+    this.last = { bytes, time };
+    return bytes > last.bytes ? ((bytes - last.bytes) * 8) / (time - last.time) : 0;
+  }
+}

@@ -1,0 +1,71 @@
+import { mkdtemp, rm } from 'node:fs/promises';
+import { tmpdir } from 'node:os';
+import path from 'node:path';
+import { pathToFileURL } from 'node:url';
+import type { SoundConsumer, SoundSide } from 'engine/process/parts';
+import type { Report } from 'engine/protocol';
+import { build } from 'vite';
+import { afterAll, beforeAll, expect, test, vi } from 'vitest';
+import { OutputsThread } from './index';
+import { inspect, missingPictures, TestSignal, testCanvas } from './test-signal';
+import { recordingTo, sleep } from './test-studio';
+
+vi.setConfig({ testTimeout: 30_000, hookTimeout: 30_000 });
+
+let folder: string;
+beforeAll(async () => {
+  folder = await mkdtemp(path.join(tmpdir(), 'outputs-thread-'));
+  await build({
+    configFile: false,
+    logLevel: 'error',
+    resolve: { tsconfigPaths: true },
+    build: { outDir: folder, ssr: path.join(import.meta.dirname, 'outputs-thread.ts') },
+    ssr: { noExternal: true },
+  });
+});
+afterAll(() => rm(folder, { recursive: true, force: true }));
+
+test('pictures and sound reach the thread of the outputs whole and at their time', async () => {
+  const consumers = new Set<SoundConsumer>();
+  const sound = {
+    listen: (consumer: SoundConsumer) => {
+      consumers.add(consumer);
+      return () => consumers.delete(consumer);
+    },
+  } as unknown as SoundSide;
+  const reports: Report[] = [];
+  const file = pathToFileURL(path.join(folder, 'outputs-thread.js'));
+  const outputs = new OutputsThread(file, report => reports.push(report), sound);
+  const until = (signal: string) =>
+    vi.waitUntil(
+      () => reports.find(report => report.report === 'output' && report.info.signal === signal),
+      { timeout: 15_000 },
+    );
+  const player = new TestSignal([testCanvas], {
+    wants: contextId => outputs.wants(contextId, 'program'),
+    onPicture: picture => {
+      outputs.onPicture(picture);
+      // valid only during the call
+      picture.i420.fill(0);
+    },
+    onSound: block => {
+      for (const consumer of consumers) consumer(block);
+    },
+  });
+
+  outputs.apply({ op: 'start-output', start: recordingTo(folder) });
+  await until('start');
+  await sleep(2500);
+  const { encodedFrames, skippedFrames } = outputs.figures();
+  outputs.apply({ op: 'stop-output', output: 'recording', force: false });
+  const wrote = await until('wrote');
+  expect(consumers.size).toBe(0);
+  await outputs.end();
+  player.close();
+
+  expect(encodedFrames.get(1)).toBeGreaterThan(20);
+  const media = await inspect((wrote as { file: string }).file);
+  expect(missingPictures(media.counts)).toBeLessThanOrEqual(skippedFrames.get(1) ?? 0);
+  expect(media.soundOffsets.length).toBeGreaterThan(0);
+  for (const offset of media.soundOffsets) expect(Math.abs(offset)).toBeLessThan(40);
+});

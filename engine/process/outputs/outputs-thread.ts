@@ -1,0 +1,61 @@
+/**
+ * The thread of the outputs. Handing a picture to an encoder takes many small steps: here they never
+ * wait for the compositor, and a slow disk or server never holds up the compositor.
+ */
+import { parentPort, workerData } from 'node:worker_threads';
+import type { EngineTime } from 'engine/process/parts';
+import { EngineOutputs } from './engine-outputs';
+import { holdSlot, pixelsOf } from './picture-slots';
+import type { FromOutputs, ThreadStart, ToOutputs } from './thread-messages';
+
+const figuresEveryMs = 500;
+
+const { engineTime, systemNanoseconds } = workerData as ThreadStart;
+const sinceThen = Number(process.hrtime.bigint() - systemNanoseconds) / 1e6;
+const difference = performance.now() - (engineTime + sinceThen);
+const toOwnTime = (time: EngineTime) => time + difference;
+
+const say = (message: FromOutputs) => parentPort?.postMessage(message);
+
+const outputs = new EngineOutputs(
+  report => say({ say: 'report', report }),
+  needs => say({ say: 'needs', needs }),
+);
+
+const complain = (error: unknown) => {
+  const message = error instanceof Error ? (error.stack ?? error.message) : String(error);
+  say({ say: 'report', report: { report: 'log', level: 'error', message } });
+};
+// a fault in one output must not end the others
+process.on('uncaughtException', complain);
+process.on('unhandledRejection', complain);
+
+let wasRunning = false;
+setInterval(() => {
+  // once more after the last one, to tell that nothing is sent any longer
+  if (outputs.isRunning || wasRunning) say({ say: 'figures', figures: outputs.figures() });
+  wasRunning = outputs.isRunning;
+}, figuresEveryMs);
+
+parentPort?.on('message', (message: ToOutputs) => {
+  switch (message.say) {
+    case 'change':
+      return outputs.apply(message.change);
+    case 'picture': {
+      const { picture, slot } = message;
+      const hold = holdSlot(slot);
+      const release = hold();
+      const i420 = pixelsOf(slot);
+      outputs.onPicture({ ...picture, time: toOwnTime(picture.time), i420, hold });
+      return release();
+    }
+    case 'sound': {
+      const { tracks, time } = message.block;
+      return outputs.onSound({ tracks, time: toOwnTime(time) });
+    }
+    case 'end':
+      return void outputs.end().then(() => say({ say: 'ended' }));
+    default:
+      message satisfies never;
+  }
+});

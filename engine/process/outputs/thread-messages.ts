@@ -1,0 +1,27 @@
+import type { ComposedPicture, EngineTime, MixedBlock, OutputFigures } from 'engine/process/parts';
+import type { Change, RenderingMode, Report } from 'engine/protocol';
+import type { PictureSlot } from './picture-slots';
+
+/** Each thread counts `performance.now()` from its own start; this is one moment on both clocks. */
+export interface ThreadStart {
+  engineTime: EngineTime;
+  systemNanoseconds: bigint;
+}
+
+export type ToOutputs =
+  | { say: 'change'; change: Change }
+  | { say: 'picture'; picture: Omit<ComposedPicture, 'i420'>; slot: PictureSlot }
+  | { say: 'sound'; block: MixedBlock }
+  | { say: 'end' };
+
+/** What the outputs need from the other sides. */
+export interface Needs {
+  pictures: { contextId: number; mode: RenderingMode }[];
+  sound: boolean;
+}
+
+export type FromOutputs =
+  | { say: 'report'; report: Report }
+  | { say: 'needs'; needs: Needs }
+  | { say: 'figures'; figures: OutputFigures }
+  | { say: 'ended' };
