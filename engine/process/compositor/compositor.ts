@@ -11,6 +11,8 @@ export const Blending = {
   multiply: 4,
   lighten: 5,
   darken: 6,
+  /** The layer isn't seen: its alpha says how much of what is below stays. */
+  mask: 7,
 } as const;
 
 /** A picture as it is drawn into another one. */
@@ -41,11 +43,32 @@ export interface Surface {
 const OPAQUE_BLACK = 0xff000000;
 const CONTROL_WORD = 4096 / 4;
 const JOB_WORD = 4160 / 4;
-const Kind = { compose: 0, halve: 1, unfold: 2, premultiply: 3 } as const;
+const Kind = {
+  compose: 0,
+  halve: 1,
+  unfold: 2,
+  premultiply: 3,
+  recolour: 4,
+  keyOut: 5,
+  sharpen: 6,
+} as const;
+/** Colours a side of a table for `recolour`. */
+export const TABLE_SIDE = 32;
 const WORDS_IN_LAYER = 20;
 const SCRATCH_BYTES = 2 * 65536 + 512;
 /** Waking the other threads takes longer than this many pixels. */
 const SMALL_JOB = 40_000;
+
+/** Which colours become transparent. Each row weighs red, green and blue into one value from 0 to 1. */
+export interface ColourKey {
+  weights: [number[], number[], number[]];
+  /** The same three values of the key itself. */
+  key: [number, number, number];
+  similarity: number;
+  smoothness: number;
+  /** Over what distance from the key colours fade to grey; 0 leaves them alone. */
+  spill: number;
+}
 
 /**
  * Draws pictures into pictures on several threads at once. A call returns when the work is done:
@@ -54,6 +77,7 @@ const SMALL_JOB = 40_000;
 export class Compositor {
   readonly memory = new PixelMemory();
   private readonly words = new Int32Array(this.memory.memory.buffer, 0, 2048);
+  private readonly real = new Float32Array(this.memory.memory.buffer, 0, 2048);
   private readonly run: (scratch: number) => void;
   private readonly runAlone: (scratch: number) => void;
   private readonly scratch = this.memory.allocate(SCRATCH_BYTES);
@@ -181,6 +205,63 @@ export class Compositor {
     this.do(Kind.premultiply, width, height, [source, width, address, stride]);
     target.opaque = false;
     target.changed();
+  }
+
+  /** `table` is the address of the colours, whose contents have that version. */
+  recolour(surface: Surface, picture: Bitmap, table: number, version: number, opacity: number) {
+    const { bitmap } = surface;
+    const strength = Math.round(opacity * 256);
+    const arguments_ = [picture.width, bitmap.address, bitmap.stride, table, strength];
+    this.filter(surface, picture, Kind.recolour, arguments_, version);
+    bitmap.opaque = picture.opaque && strength === 256;
+  }
+
+  keyOut(surface: Surface, picture: Bitmap, { weights, key, ...distances }: ColourKey) {
+    const { bitmap } = surface;
+    const { similarity, smoothness, spill } = distances;
+    const numbers = [
+      ...weights.flat(),
+      ...key,
+      similarity,
+      1 / Math.max(smoothness, 1e-3),
+      spill > 0 ? 1 / spill : 1e6,
+    ];
+    this.real.set(numbers, JOB_WORD + 5);
+    const arguments_ = [picture.width, bitmap.address, bitmap.stride];
+    this.filter(surface, picture, Kind.keyOut, arguments_, ...numbers);
+    bitmap.opaque = false;
+  }
+
+  /** 0 to 1. */
+  sharpen(surface: Surface, picture: Bitmap, amount: number) {
+    const { bitmap } = surface;
+    const { width, height } = picture;
+    const strength = Math.round(amount * 32);
+    const arguments_ = [width, height, bitmap.address, bitmap.stride, strength];
+    this.filter(surface, picture, Kind.sharpen, arguments_);
+    bitmap.opaque = picture.opaque;
+  }
+
+  /** Unless the surface holds just that already. */
+  private filter(
+    surface: Surface,
+    picture: Bitmap,
+    kind: number,
+    arguments_: number[],
+    ...more: number[]
+  ) {
+    const recipe = [kind, picture.version, picture.address, ...arguments_, ...more];
+    if (
+      surface.recipeLength === recipe.length &&
+      recipe.every((it, i) => it === surface.recipe[i])
+    ) {
+      return;
+    }
+    surface.recipe = Float64Array.from(recipe);
+    surface.recipeLength = recipe.length;
+    const { address, stride, width, height } = picture;
+    this.do(kind, width, height, [address, stride, ...arguments_]);
+    surface.bitmap.changed();
   }
 
   /** A picture drawn at less than half its size flickers unless it is made smaller first. */

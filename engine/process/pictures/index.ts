@@ -1,6 +1,7 @@
 import type { Change, EngineStart, RenderingMode } from 'engine/protocol';
 import { Compositor } from '../compositor/compositor';
 import type { Cameras } from '../devices/cameras';
+import { Filters } from '../filters/filters';
 import { Model } from '../model';
 import type { Outputs, SoundSide, Tell } from '../parts';
 import { DisplayDrawer } from '../previews/display-drawer';
@@ -34,6 +35,7 @@ export class PicturesSide {
   private readonly model = new Model();
   private readonly compositor: Compositor;
   private readonly surfaces: Surfaces;
+  private readonly filters: Filters;
   private readonly sources: Sources;
   private readonly runs: TransitionRuns;
   private readonly renderer: Renderer;
@@ -49,9 +51,18 @@ export class PicturesSide {
     const compositor = new Compositor(options.compositor);
     this.compositor = compositor;
     this.surfaces = new Surfaces(compositor);
-    this.sources = new Sources({ compositor, sound, tell, readPicture, cameras });
+    this.filters = new Filters(compositor, this.surfaces, readPicture, tell);
+    const { filters } = this;
+    this.sources = new Sources({ compositor, sound, tell, readPicture, cameras, filters });
     this.runs = new TransitionRuns(compositor, sound, tell);
-    this.renderer = new Renderer(model, compositor, this.surfaces, this.sources, this.runs);
+    this.renderer = new Renderer(
+      model,
+      compositor,
+      this.surfaces,
+      this.sources,
+      filters,
+      this.runs,
+    );
     this.drawer = new DisplayDrawer(model, compositor, this.surfaces, this.renderer);
     this.setClock();
   }
@@ -68,9 +79,12 @@ export class PicturesSide {
     for (const change of changes) {
       this.model.apply(change);
       if (change.op === 'put-source') {
-        if (change.state.kind === 'input') this.sources.put(change.handle, change.state);
+        const { handle, state } = change;
+        if (state.kind === 'input') this.sources.put(handle, state);
+        if (state.kind === 'scene') this.filters.put(handle, state.filters);
       } else if (change.op === 'drop-source') {
         this.sources.drop(change.handle);
+        this.filters.drop(change.handle);
         this.runs.drop(change.handle);
       } else if (change.op === 'put-context') {
         this.clock.set(change.state);
@@ -91,6 +105,7 @@ export class PicturesSide {
     this.server.close();
     this.runs.close();
     this.sources.close();
+    this.filters.close();
     this.surfaces.close();
     await this.compositor.close();
   }

@@ -9,6 +9,7 @@ import type {
 import { itemMatrix } from 'util/item-geometry';
 import type { Bitmap } from '../compositor/bitmap';
 import type { Compositor, Layer, Surface } from '../compositor/compositor';
+import type { Filters } from '../filters/filters';
 import type { Model } from '../model';
 import type { EngineTime } from '../parts';
 import type { Sources } from '../sources/sources';
@@ -23,8 +24,6 @@ export interface View {
   time: EngineTime;
 }
 
-/** Scenes in scenes in scenes; the studio prevents loops, and this ends one that gets through. */
-const DEEPEST = 24;
 const POINT_FILTER = 1;
 const unmoved = { a: 1, b: 0, c: 0, d: 1, e: 0, f: 0 };
 
@@ -35,13 +34,15 @@ export const sizeOfCanvas = ({ video }: ContextState) => ({
 
 /** Turns the model into pictures: canvases, scenes, transitions and single inputs. */
 export class Renderer {
-  private depth = 0;
+  /** The studio prevents scenes that contain themselves; one that gets through stays empty inside. */
+  private readonly underWay = new Set<Handle>();
 
   constructor(
     private readonly model: Model,
     private readonly compositor: Compositor,
     private readonly surfaces: Surfaces,
     private readonly sources: Sources,
+    private readonly filters: Filters,
     private readonly runs: TransitionRuns,
   ) {}
 
@@ -62,24 +63,32 @@ export class Renderer {
     if (!state) return null;
     if (state.kind === 'input') return this.sources.picture(handle, view.time);
     const { width, height } = sizeOfCanvas(view.context);
-    const name = `${handle} ${view.context.contextId} ${view.mode}`;
-    const surface = this.surfaces.get(name, width, height);
-    this.compositor.compose(surface, this.layers(handle, view), { background: 0 });
-    return surface.bitmap;
+    const who = `${view.context.contextId} ${view.mode}`;
+    const surface = this.surfaces.get(`${handle} ${who}`, width, height);
+    this.compositor.compose(surface, this.layersOf(handle, state, view), { background: 0 });
+    return this.filters.apply(handle, who, surface.bitmap, view.time);
   }
 
   /** What to draw onto a canvas to see the object there. */
   private layers(handle: Handle | null, view: View): Layer[] {
     const state = handle === null ? undefined : this.model.sources.get(handle);
-    if (!state || this.depth > DEEPEST) return [];
-    this.depth++;
+    if (!state) return [];
+    if (state.kind !== 'input' && !this.filters.has(handle!)) {
+      return this.layersOf(handle!, state, view);
+    }
+    const picture = this.picture(handle, view);
+    return picture ? [{ picture, matrix: unmoved }] : [];
+  }
+
+  private layersOf(handle: Handle, state: SceneState | TransitionState, view: View): Layer[] {
+    if (this.underWay.has(handle)) return [];
+    this.underWay.add(handle);
     try {
-      if (state.kind === 'scene') return this.sceneLayers(state, view);
-      if (state.kind === 'transition') return this.transitionLayers(handle!, state, view);
-      const picture = this.picture(handle, view);
-      return picture ? [{ picture, matrix: unmoved }] : [];
+      return state.kind === 'scene'
+        ? this.sceneLayers(state, view)
+        : this.transitionLayers(handle, state, view);
     } finally {
-      this.depth--;
+      this.underWay.delete(handle);
     }
   }
 

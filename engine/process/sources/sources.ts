@@ -4,6 +4,7 @@ import type { Bitmap } from '../compositor/bitmap';
 import type { Compositor } from '../compositor/compositor';
 import type { Cameras } from '../devices/cameras';
 import { LiveDevices } from '../devices/live-devices';
+import type { Filters } from '../filters/filters';
 import type { EngineTime, SoundSide, Tell } from '../parts';
 import type { Use } from '../pictures/uses';
 import { CameraSource } from './camera-source';
@@ -44,12 +45,15 @@ export interface SourcesOptions {
   tell: Tell;
   readPicture: ReadPicture;
   cameras: Cameras;
+  filters: Filters;
 }
 
 /** All inputs with a picture. A source that fails is empty and says so once; the others go on. */
 export class Sources {
   private readonly entries = new Map<Handle, Entry>();
-  private sizes = new Map<Handle, Size>();
+  /** As the sources say, before any filter. */
+  private readonly sizes = new Map<Handle, Size>();
+  private readonly unreportedSizes = new Set<Handle>();
 
   private readonly devices: LiveDevices;
 
@@ -58,6 +62,7 @@ export class Sources {
   }
 
   put(handle: Handle, state: InputState) {
+    this.options.filters.put(handle, state.filters);
     const entry = this.entries.get(handle);
     if (!entry) {
       this.create(handle, state);
@@ -70,11 +75,14 @@ export class Sources {
       before.deinterlaceFieldOrder === state.deinterlaceFieldOrder &&
       isDeepEqual(before.settings, state.settings);
     if (!isSame) this.attempt(state, () => entry.source.update(state));
+    if (!isDeepEqual(before.filters, state.filters)) this.reportSize(handle);
   }
 
   drop(handle: Handle) {
     const entry = this.entries.get(handle);
+    this.options.filters.drop(handle);
     this.entries.delete(handle);
+    this.sizes.delete(handle);
     if (entry) this.attempt(entry.state, () => entry.source.close());
   }
 
@@ -95,7 +103,10 @@ export class Sources {
   picture(handle: Handle, time: EngineTime): Bitmap | null {
     const entry = this.entries.get(handle);
     if (!entry) return null;
-    return this.attempt(entry.state, () => entry.source.picture(time)) ?? null;
+    const picture = this.attempt(entry.state, () => entry.source.picture(time));
+    if (!picture) return null;
+    const { filters } = this.options;
+    return this.attempt(entry.state, () => filters.apply(handle, '', picture, time)) ?? picture;
   }
 
   close() {
@@ -112,7 +123,10 @@ export class Sources {
       readPicture,
       cameras,
       devices: this.devices,
-      setSize: (width, height, hasSound) => this.reportSize(handle, width, height, hasSound),
+      setSize: (width, height, hasSound) => {
+        this.sizes.set(handle, { handle, width, height, sound: hasSound });
+        this.reportSize(handle);
+      },
       openSound: () => sound.open(handle),
       warn: message => this.warn(this.entries.get(handle)?.state ?? state, message),
     };
@@ -120,15 +134,20 @@ export class Sources {
     if (source) this.entries.set(handle, { state, source, use: 'hidden' });
   }
 
-  private reportSize(handle: Handle, width: number, height: number, sound?: boolean) {
-    if (this.sizes.size === 0) {
+  /** The studio sees sources as they are after their filters. */
+  private reportSize(handle: Handle) {
+    if (this.unreportedSizes.size === 0) {
       setImmediate(() => {
-        const sizes = [...this.sizes.values()];
-        this.sizes.clear();
-        this.options.tell({ report: 'sizes', sizes });
+        const sizes: Size[] = [];
+        for (const each of this.unreportedSizes) {
+          const size = this.sizes.get(each);
+          if (size) sizes.push({ ...size, ...this.options.filters.size(each, size) });
+        }
+        this.unreportedSizes.clear();
+        if (sizes.length > 0) this.options.tell({ report: 'sizes', sizes });
       });
     }
-    this.sizes.set(handle, { handle, width, height, sound });
+    this.unreportedSizes.add(handle);
   }
 
   private attempt<Result>(state: InputState, action: () => Result): Result | undefined {

@@ -1,0 +1,130 @@
+import type { Settings } from 'engine/protocol';
+import { type ColourKey, TABLE_SIDE } from '../compositor/compositor';
+import { toColour, toNumber, toText } from '../sources/settings';
+import { type Colour, ColourTable, type Correction, corrector } from './colour-table';
+import type { CreateFilter, FilterTools, PictureFilter } from './filter';
+
+const readCorrection = (settings: Settings): Correction => ({
+  gamma: toNumber(settings.gamma, -3, 3, 0),
+  contrast: toNumber(settings.contrast, -2, 2, 0),
+  brightness: toNumber(settings.brightness, -1, 1, 0),
+  saturation: toNumber(settings.saturation, -1, 5, 0),
+  hueShift: toNumber(settings.hue_shift, -180, 180, 0),
+});
+
+/** Null when it would change nothing. */
+function correction(settings: Settings, { compositor }: FilterTools): PictureFilter | null {
+  const opacity = toNumber(settings.opacity, 0, 1, 1);
+  const values = readCorrection(settings);
+  if (opacity === 1 && Object.values(values).every(value => value === 0)) return null;
+  const table = new ColourTable(compositor.memory, corrector(values));
+  return {
+    apply(picture, { surface }) {
+      const target = surface(picture.width, picture.height, 'correction');
+      compositor.recolour(target, picture, table.address, table.version, opacity);
+      return target.bitmap;
+    },
+    close: () => table.release(),
+  };
+}
+
+export const colourCorrection: CreateFilter = (settings, tools) =>
+  correction(settings, tools) ?? { apply: picture => picture };
+
+/** A file with 32 tiles of 32 x 32 pixels side by side: red to the right, green down, blue by tile. */
+export const lookUpTable: CreateFilter = (settings, tools) => {
+  const { compositor, readPicture, warn } = tools;
+  const file = toText(settings.image_path);
+  const amount = toNumber(settings.clut_amount, 0, 1, 1);
+  let table: ColourTable | null = null;
+  let isClosed = false;
+
+  async function load() {
+    const { width, height, pixels } = await readPicture(file);
+    if (width !== TABLE_SIDE ** 2 || height !== TABLE_SIDE) {
+      throw new Error(`It has ${width}x${height} pixels, not ${TABLE_SIDE ** 2}x${TABLE_SIDE}`);
+    }
+    if (isClosed) return;
+    table = new ColourTable(compositor.memory, colour => {
+      const [red, green, blue] = colour.map(value => Math.round(value * (TABLE_SIDE - 1)));
+      const at = (green * width + blue * TABLE_SIDE + red) * 4;
+      return colour.map(
+        (value, index) => value + (pixels[at + index] / 255 - value) * amount,
+      ) as Colour;
+    });
+  }
+
+  if (file) load().catch(error => warn(`The colours of ${file} can't be used: ${error.message}`));
+  return {
+    apply(picture, { surface }) {
+      if (!table) return picture;
+      const target = surface(picture.width, picture.height);
+      compositor.recolour(target, picture, table.address, table.version, 1);
+      return target.bitmap;
+    },
+    close() {
+      isClosed = true;
+      table?.release();
+    },
+  };
+};
+
+const keyColours: Record<string, number> = {
+  green: 0xff00ff00,
+  blue: 0xffff0000,
+  red: 0xff0000ff,
+  magenta: 0xffff00ff,
+};
+
+const itself = [
+  [1, 0, 0],
+  [0, 1, 0],
+  [0, 0, 1],
+] as ColourKey['weights'];
+const tint = [
+  [-0.1146, -0.3854, 0.5],
+  [0.5, -0.4542, -0.0458],
+  [0, 0, 0],
+] as ColourKey['weights'];
+
+function keyFilter(settings: Settings, tools: FilterTools, weights: ColourKey['weights']) {
+  const { compositor } = tools;
+  const packed = keyColours[toText(settings.key_color_type)] ?? toColour(settings.key_color);
+  const colour = [packed & 255, (packed >>> 8) & 255, (packed >>> 16) & 255];
+  const thousandth = (name: string, missing: number) =>
+    toNumber(settings[name], 0, 1000, missing) / 1000;
+  const key: ColourKey = {
+    weights,
+    key: weights.map(row =>
+      row.reduce((sum, weight, index) => sum + (weight * colour[index]) / 255, 0),
+    ) as ColourKey['key'],
+    similarity: thousandth('similarity', 80),
+    smoothness: thousandth('smoothness', 50),
+    spill: thousandth('spill', 0),
+  };
+  const corrected = correction(settings, tools);
+  return {
+    apply(picture, moment) {
+      const target = moment.surface(picture.width, picture.height);
+      compositor.keyOut(target, picture, key);
+      return corrected?.apply(target.bitmap, moment) ?? target.bitmap;
+    },
+    close: () => corrected?.close?.(),
+  } satisfies PictureFilter;
+}
+
+export const colourKey: CreateFilter = (settings, tools) => keyFilter(settings, tools, itself);
+
+/** By tint alone, so that shadows on the backdrop go as well. */
+export const chromaKey: CreateFilter = (settings, tools) => keyFilter(settings, tools, tint);
+
+export const sharpness: CreateFilter = (settings, { compositor }) => {
+  const amount = toNumber(settings.sharpness, 0, 1, 0.08);
+  return {
+    apply(picture, { surface }) {
+      const target = surface(picture.width, picture.height);
+      compositor.sharpen(target, picture, amount);
+      return target.bitmap;
+    },
+  };
+};

@@ -1,0 +1,36 @@
+import type { Settings } from 'engine/protocol';
+import type { Bitmap } from '../compositor/bitmap';
+import type { Compositor, Surface } from '../compositor/compositor';
+import type { EngineTime } from '../parts';
+import type { ReadPicture } from '../sources/decode-picture';
+
+export interface Size {
+  width: number;
+  height: number;
+}
+
+/** What a filter works with for one picture. */
+export interface FilterMoment {
+  compositor: Compositor;
+  time: EngineTime;
+  /** A target of the filter's own; `name` tells several apart. */
+  surface(width: number, height: number, name?: string): Surface;
+}
+
+export interface PictureFilter {
+  apply(picture: Bitmap, moment: FilterMoment): Bitmap;
+  /** Of what `apply` gives for a picture of that size; the same when it is missing. */
+  size?(size: Size): Size;
+  close?(): void;
+}
+
+export interface FilterTools {
+  compositor: Compositor;
+  readPicture: ReadPicture;
+  warn(message: string): void;
+}
+
+/** Called anew when the settings change. */
+export type CreateFilter = (settings: Settings, tools: FilterTools) => PictureFilter;
+
+export const unmoved = { a: 1, b: 0, c: 0, d: 1, e: 0, f: 0 };

@@ -1,0 +1,108 @@
+import type { FilterState, Handle } from 'engine/protocol';
+import { isDeepEqual } from 'util/deep-equal';
+import type { Bitmap } from '../compositor/bitmap';
+import type { Compositor } from '../compositor/compositor';
+import type { EngineTime, Tell } from '../parts';
+import type { Surfaces } from '../pictures/surfaces';
+import type { ReadPicture } from '../sources/decode-picture';
+import { chromaKey, colourCorrection, colourKey, lookUpTable, sharpness } from './colour-filters';
+import { delay } from './delay-filter';
+import type { CreateFilter, PictureFilter, Size } from './filter';
+import { mask } from './mask-filter';
+import { crop, scale, scroll } from './shape-filters';
+
+/** Types that aren't listed change the sound. */
+const kinds: Record<string, CreateFilter> = {
+  async_delay_filter: delay,
+  chroma_key_filter: chromaKey,
+  clut_filter: lookUpTable,
+  color_filter: colourCorrection,
+  color_key_filter: colourKey,
+  crop_filter: crop,
+  gpu_delay: delay,
+  mask_filter: mask,
+  scale_filter: scale,
+  scroll_filter: scroll,
+  sharpness_filter: sharpness,
+};
+
+interface Entry {
+  state: FilterState;
+  /** One for each canvas that shows the owner: some remember what they have seen. */
+  filters: Map<string, PictureFilter>;
+}
+
+/** The picture filters of all inputs and scenes. */
+export class Filters {
+  /** By the object that they belong to, in their order. */
+  private readonly entries = new Map<Handle, Entry[]>();
+
+  constructor(
+    private readonly compositor: Compositor,
+    private readonly surfaces: Surfaces,
+    private readonly readPicture: ReadPicture,
+    private readonly tell: Tell,
+  ) {}
+
+  put(owner: Handle, states: readonly FilterState[]) {
+    const before = this.entries.get(owner) ?? [];
+    const entries = states
+      .filter(({ type, enabled }) => enabled && type in kinds)
+      .map(state => {
+        const same = before.find(entry => entry.state.handle === state.handle);
+        const isSame = same && isDeepEqual(same.state.settings, state.settings);
+        return isSame ? same : { state, filters: new Map<string, PictureFilter>() };
+      });
+    for (const entry of before) {
+      if (entries.includes(entry)) continue;
+      for (const filter of entry.filters.values()) filter.close?.();
+    }
+    if (entries.length > 0) this.entries.set(owner, entries);
+    else this.entries.delete(owner);
+  }
+
+  drop(owner: Handle) {
+    this.put(owner, []);
+  }
+
+  has(owner: Handle): boolean {
+    return this.entries.has(owner);
+  }
+
+  /** `view` tells apart the pictures that one owner has for several canvases. */
+  apply(owner: Handle, view: string, picture: Bitmap, time: EngineTime): Bitmap {
+    const { compositor, surfaces } = this;
+    let result = picture;
+    for (const entry of this.entries.get(owner) ?? []) {
+      result = this.filter(entry, view).apply(result, {
+        compositor,
+        time,
+        surface: (width, height, name = '') =>
+          surfaces.get(`filter ${entry.state.handle} ${view} ${name}`, width, height),
+      });
+    }
+    return result;
+  }
+
+  size(owner: Handle, size: Size): Size {
+    if (!(size.width > 0 && size.height > 0)) return size;
+    const entries = this.entries.get(owner) ?? [];
+    return entries.reduce((result, entry) => this.filter(entry, '').size?.(result) ?? result, size);
+  }
+
+  close() {
+    for (const owner of [...this.entries.keys()]) this.drop(owner);
+  }
+
+  private filter({ state, filters }: Entry, view: string): PictureFilter {
+    let filter = filters.get(view);
+    if (!filter) {
+      const { compositor, readPicture } = this;
+      const warn = (message: string) =>
+        this.tell({ report: 'log', level: 'warn', message: `${state.name}: ${message}` });
+      filter = kinds[state.type](state.settings, { compositor, readPicture, warn });
+      filters.set(view, filter);
+    }
+    return filter;
+  }
+}

@@ -1,0 +1,101 @@
+import { type Bitmap, MOST_PIXELS_A_SIDE } from '../compositor/bitmap';
+import type { Layer } from '../compositor/compositor';
+import { toNumber, toText, toWhole } from '../sources/settings';
+import { type CreateFilter, type Size, unmoved } from './filter';
+
+/** A tiny picture would have to be repeated without end. */
+const MOST_REPEATS = 400;
+
+const limit = (value: number) => Math.max(1, Math.min(MOST_PIXELS_A_SIDE, Math.round(value)));
+
+/** Relative: so much is taken off each side. Otherwise: a part of that size from that place. */
+export const crop: CreateFilter = settings => {
+  const value = (name: string) => toWhole(settings[name], -8192, 8192, 0);
+  const edges = (size: Size) => {
+    const left = Math.max(0, Math.min(size.width - 1, value('left')));
+    const top = Math.max(0, Math.min(size.height - 1, value('top')));
+    const isRelative = settings.relative !== false;
+    const width = isRelative ? size.width - left - Math.max(0, value('right')) : value('width');
+    const height = isRelative ? size.height - top - Math.max(0, value('bottom')) : value('height');
+    return {
+      left,
+      top,
+      width: Math.max(1, Math.min(size.width - left, width || size.width)),
+      height: Math.max(1, Math.min(size.height - top, height || size.height)),
+    };
+  };
+  let whole: Bitmap | null = null;
+  let part: Bitmap | null = null;
+  return {
+    apply(picture) {
+      if (picture !== whole || !part) {
+        const { left, top, width, height } = edges(picture);
+        part?.release();
+        part = picture.part(left, top, width, height);
+        whole = picture;
+      }
+      part.version = picture.version;
+      part.opaque = picture.opaque;
+      return part;
+    },
+    size: edges,
+    close: () => part?.release(),
+  };
+};
+
+export const scale: CreateFilter = settings => {
+  const [, wide, high] = /^(\d+)x(\d+)$/.exec(toText(settings.resolution)) ?? [];
+  if (!wide) return { apply: picture => picture };
+  const size = { width: limit(+wide), height: limit(+high) };
+  const nearest = settings.sampling === 'point';
+  return {
+    apply(picture, { compositor, surface }) {
+      const target = surface(size.width, size.height);
+      const a = size.width / picture.width;
+      const d = size.height / picture.height;
+      const layer = { picture, matrix: { ...unmoved, a, d }, nearest };
+      compositor.compose(target, [layer], { background: 0 });
+      return target.bitmap;
+    },
+    size: () => size,
+  };
+};
+
+/** Moves the picture on and on; what leaves at one side comes back at the other. */
+export const scroll: CreateFilter = settings => {
+  const speedX = toNumber(settings.speed_x, -500, 500, 0);
+  const speedY = toNumber(settings.speed_y, -500, 500, 0);
+  const loops = settings.loop !== false;
+  const limited = ({ width, height }: Size) => ({
+    width: settings.limit_cx === true ? toWhole(settings.cx, 1, 8192, width) : width,
+    height: settings.limit_cy === true ? toWhole(settings.cy, 1, 8192, height) : height,
+  });
+  let start: number | null = null;
+  return {
+    apply(picture, { compositor, surface, time }) {
+      start ??= time;
+      const seconds = (time - start) / 1000;
+      const moved = (speed: number, length: number) =>
+        loops
+          ? (((speed * seconds) % length) + length) % length
+          : Math.max(-length, Math.min(length, speed * seconds));
+      const x = moved(speedX, picture.width);
+      const y = moved(speedY, picture.height);
+      const size = limited(picture);
+      const layers: Layer[] = [];
+      const at = (e: number, f: number) =>
+        layers.push({ picture, matrix: { ...unmoved, e: Math.round(e), f: Math.round(f) } });
+      if (loops) {
+        for (let f = -y; f < size.height; f += picture.height) {
+          for (let e = -x; e < size.width && layers.length < MOST_REPEATS; e += picture.width) {
+            at(e, f);
+          }
+        }
+      } else at(-x, -y);
+      const target = surface(size.width, size.height);
+      compositor.compose(target, layers, { background: 0 });
+      return target.bitmap;
+    },
+    size: limited,
+  };
+};
