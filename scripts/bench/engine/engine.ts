@@ -1,5 +1,5 @@
 import { type ChildProcess, fork } from 'node:child_process';
-import { readFileSync } from 'node:fs';
+import { readdirSync, readFileSync } from 'node:fs';
 import { join } from 'node:path';
 import type { Change, Report } from 'engine/protocol';
 
@@ -48,9 +48,13 @@ export class Engine {
 
   /** Seconds of processor time so far, by command; '' is the engine itself. */
   processorTimes(): Map<string, number> {
-    const children = readFileSync(`/proc/${this.id}/task/${this.id}/children`, 'utf8').trim();
+    // each thread has children of its own
+    const threads = readdirSync(`/proc/${this.id}/task`);
+    const children = threads.flatMap(thread =>
+      readFileSync(`/proc/${this.id}/task/${thread}/children`, 'utf8').split(' '),
+    );
     const times = new Map([['', processorTime(this.id)]]);
-    for (const id of children.split(' ').filter(Boolean)) {
+    for (const id of children.filter(Boolean)) {
       const command = readFileSync(`/proc/${id}/cmdline`, 'utf8').replaceAll('\0', ' ');
       times.set(command, processorTime(Number(id)));
     }
