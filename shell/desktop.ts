@@ -8,6 +8,7 @@ import x11, {
   type XEvent,
 } from 'x11';
 import { DesktopWindow } from './desktop-window';
+import { plainDisplay } from './plain-display';
 import type { Bounds, ScreenDisplay } from './types';
 import { reply, XServer } from './x-server';
 
@@ -32,7 +33,8 @@ export class Desktop {
     const { client, root } = server;
     this.holder = client.AllocID();
     client.CreateWindow(this.holder, root, 0, 0, 1, 1, 0, 0, 0, 0, { overrideRedirect: true });
-    server.onEvent(event => this.receive(event));
+    // What an event is about can be gone by the time that we ask for it.
+    server.onEvent(event => this.receive(event).catch(() => {}));
     server.watch(root, x11.eventMask.SubstructureNotify | x11.eventMask.PropertyChange);
     monitors.SelectInput(root, monitors.NotifyMask.ScreenChange);
   }
@@ -79,15 +81,16 @@ export class Desktop {
     return { x: pointer.rootX / this.scaleFactor, y: pointer.rootY / this.scaleFactor };
   }
 
-  private receive(event: XEvent) {
-    if (event.name === 'CreateNotify') return this.take(event);
-    if (event.name === 'RRScreenChangeNotify') return this.readDisplays();
-    if (event.name === 'DestroyNotify') return this.windows.delete(event.wid1);
-    if (event.name !== 'PropertyNotify' || event.wid !== this.server.root) {
-      return this.windows.get(event.wid)?.refresh(this.activeWindow);
+  private async receive(event: XEvent) {
+    if (event.name === 'CreateNotify') await this.take(event);
+    else if (event.name === 'DestroyNotify') this.windows.delete(event.wid1);
+    else if (event.name === 'RRScreenChangeNotify') await this.readDisplays();
+    else if (event.wid !== this.server.root) {
+      this.windows.get(event.wid)?.refresh(this.activeWindow);
+    } else if (event.name === 'PropertyNotify') {
+      if (event.atom === this.server.atom('_NET_WORKAREA')) await this.readDisplays();
+      if (event.atom === this.server.atom('_NET_ACTIVE_WINDOW')) await this.readActiveWindow();
     }
-    if (event.atom === this.server.atom('_NET_WORKAREA')) return this.readDisplays();
-    if (event.atom === this.server.atom('_NET_ACTIVE_WINDOW')) return this.readActiveWindow();
   }
 
   private async take({ wid, overrideRedirect, width, height }: XEvent) {
@@ -145,9 +148,20 @@ export class Desktop {
     );
     const before = JSON.stringify(this.displays);
     this.displays = displays.filter(display => display !== null);
+    // Some servers for remote desktops know no outputs.
+    if (this.displays.length === 0) this.displays = [await this.wholeScreen()];
     if (before !== JSON.stringify(this.displays)) {
       for (const listener of [...this.displayListeners]) listener();
     }
+  }
+
+  private async wholeScreen(): Promise<ScreenDisplay> {
+    const { client, root } = this.server;
+    const size = await reply<{ width: number; height: number }>(done =>
+      client.GetGeometry(root, done),
+    );
+    const bounds = this.toPage({ x: 0, y: 0, ...size });
+    return { ...plainDisplay, bounds, workArea: bounds, scaleFactor: this.scaleFactor };
   }
 
   private toPage({ x, y, width, height }: Bounds): Bounds {

@@ -94,7 +94,8 @@ export class Frames {
       });
     });
     const desktopWindow = desktop?.claimWindow(browser.process.pid!);
-    await order();
+    // A page that is just going elsewhere loses the first order.
+    await order().catch(order);
     const targetId = await target;
     const page = await browser.attach(targetId);
     await page.send('Page.enable');

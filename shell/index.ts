@@ -2,22 +2,12 @@ import { BrowserPipe } from 'util/browser-pipe';
 import { Desktop } from './desktop';
 import { Frames } from './frames';
 import { PageServer } from './page-server';
+import { plainDisplay } from './plain-display';
 import { SystemPrograms } from './system-programs';
-import type { Bounds, ScreenDisplay, Shell, ShellOptions, WindowOptions } from './types';
+import type { Bounds, Shell, ShellOptions, WindowOptions } from './types';
 import { BrowserWindow } from './window';
 
 export type * from './types';
-
-/** The screen of a run without a display. */
-const imaginaryDisplay: ScreenDisplay = {
-  id: 1,
-  bounds: { x: 0, y: 0, width: 1920, height: 1080 },
-  workArea: { x: 0, y: 0, width: 1920, height: 1080 },
-  scaleFactor: 1,
-  refreshRate: 60,
-  rotation: 0,
-  internal: false,
-};
 
 export async function createShell(options: ShellOptions): Promise<Shell> {
   const windows: BrowserWindow[] = [];
@@ -70,7 +60,7 @@ export async function createShell(options: ShellOptions): Promise<Shell> {
     if (!desktop) return false;
     return programs.showMessage(kind === 'alert' ? 'info' : 'question', text, frame.native.id);
   };
-  const displays = () => desktop?.displays ?? [imaginaryDisplay];
+  const displays = () => desktop?.displays ?? [plainDisplay];
 
   return {
     hasDisplay: desktop !== null,

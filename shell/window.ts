@@ -13,13 +13,14 @@ const askBeforeClosing = `(() => {
 })()`;
 
 export class BrowserWindow implements ShellWindow {
-  destroyed = false;
   readonly channel: PageChannel;
 
   private mayClose: () => boolean = () => true;
   /** Set while the main process itself takes the page away. */
   private leaves = true;
   private lastCrash = 0;
+  /** Set when it is gone: its frame may show another window then. */
+  private lastState: WindowState | null = null;
   private readonly closedListeners = new Set<() => void>();
   private readonly stateListeners = new Set<(state: WindowState) => void>();
   private readonly releases: (() => void)[];
@@ -65,7 +66,7 @@ export class BrowserWindow implements ShellWindow {
   }
 
   get state(): Readonly<WindowState> {
-    return this.frame.native.state;
+    return this.lastState ?? this.frame.native.state;
   }
 
   /** Gives the frame its look and place, and leads its page to the address. */
@@ -83,53 +84,59 @@ export class BrowserWindow implements ShellWindow {
     await page.send('Page.navigate', { url: this.address });
   }
 
+  get destroyed() {
+    return this.lastState !== null;
+  }
+
   show() {
-    this.frame.native.show();
+    this.native?.show();
   }
 
   hide() {
-    this.frame.native.hide();
+    this.native?.hide();
   }
 
   focus() {
-    this.frame.native.focus();
+    this.native?.focus();
   }
 
   minimize() {
-    this.frame.native.setMinimized(true);
+    this.native?.setMinimized(true);
   }
 
   maximize() {
-    this.frame.native.setMaximized(true);
+    this.native?.setMaximized(true);
   }
 
   restore() {
-    if (this.state.minimized) this.frame.native.setMinimized(false);
-    else this.frame.native.setMaximized(false);
+    if (this.state.minimized) this.native?.setMinimized(false);
+    else this.native?.setMaximized(false);
   }
 
   setFullScreen(on: boolean) {
-    this.frame.native.setFullScreen(on);
+    this.native?.setFullScreen(on);
   }
 
   setAlwaysOnTop(on: boolean) {
-    this.frame.native.setAlwaysOnTop(on);
+    this.native?.setAlwaysOnTop(on);
   }
 
   setBounds(bounds: Partial<Bounds>) {
-    this.frame.native.setBounds(bounds);
+    this.native?.setBounds(bounds);
   }
 
   setMinimumSize(width: number, height: number) {
-    this.frame.native.setMinimumSize(width, height);
+    this.native?.setMinimumSize(width, height);
   }
 
   reload() {
+    if (this.destroyed) return;
     this.leaves = true;
     this.frame.page.send('Page.reload').catch(() => {});
   }
 
   openDevTools() {
+    if (this.destroyed) return;
     const { browser, targetId } = this.frame.page;
     browser.send('Target.openDevTools', { targetId }).catch(() => {});
   }
@@ -140,11 +147,15 @@ export class BrowserWindow implements ShellWindow {
 
   destroy() {
     if (this.destroyed) return;
-    this.destroyed = true;
+    this.lastState = { ...this.state, visible: false, focused: false };
     this.channel.endPage();
     this.frame.native.onChange = () => {};
     for (const release of this.releases) release();
     for (const listener of [...this.closedListeners]) listener();
+  }
+
+  private get native() {
+    return this.destroyed ? null : this.frame.native;
   }
 
   send(channel: string, ...args: unknown[]) {
