@@ -62,6 +62,20 @@ test('a plain command between two moves keeps them apart', () => {
   expect(entries()).toEqual([1, 'hide', 2]);
 });
 
+test('a drag is one entry, however long the hand rests in it', () => {
+  history.add(new Move('a', 1));
+  time += 600;
+  const release = history.hold();
+  for (const by of [2, 4, 8]) {
+    history.add(new Move('a', by));
+    time += 9000;
+  }
+  release();
+  time += 600;
+  history.add(new Move('a', 16));
+  expect(entries()).toEqual([1, 14, 16]);
+});
+
 test('nothing combines with what was cleared away', () => {
   history.add(new Move('a', 1));
   history.clear();

@@ -9,6 +9,7 @@ export class CommandHistory {
   readonly done: Command[] = [];
 
   private combinesUntil = 0;
+  private isHeld = false;
 
   constructor(private now: () => number = () => performance.now()) {}
 
@@ -19,7 +20,7 @@ export class CommandHistory {
   add(command: Command): boolean {
     if (command instanceof CombinableCommand) {
       const last = this.now() < this.combinesUntil ? this.done.at(-1) : undefined;
-      this.combinesUntil = this.now() + combineTime;
+      this.combinesUntil = this.isHeld ? Number.POSITIVE_INFINITY : this.now() + combineTime;
       if (
         last instanceof CombinableCommand &&
         last.constructor === command.constructor &&
@@ -31,6 +32,15 @@ export class CommandHistory {
     }
     this.done.push(command);
     return true;
+  }
+
+  /** Until the answer is called, what is added now and later combines after any pause. */
+  hold(): () => void {
+    this.isHeld = true;
+    return () => {
+      this.isHeld = false;
+      this.combinesUntil = Math.min(this.combinesUntil, this.now() + combineTime);
+    };
   }
 
   clear() {

@@ -110,6 +110,14 @@ export class EditorCommandsService extends StatefulService<EditorCommandsState> 
     return result;
   }
 
+  /**
+   * For what the user does in one go, such as a drag: commands of one kind become one entry, however
+   * slowly they follow each other, until the answer is called.
+   */
+  joinCommands(): () => void {
+    return this.history.hold();
+  }
+
   @shortcut('Ctrl+Z')
   undo() {
     if (this.state.operationInProgress) return;

@@ -2,19 +2,15 @@ import { Subject } from 'rxjs';
 import type { TcpServerService } from 'services/api/tcp-server';
 import { Inject, mutation, StatefulService } from 'services/core';
 import type { CustomizationService } from 'services/customization';
-import type { SceneItem, ScenesService } from 'services/scenes';
+import type { EditorCommandsService } from 'services/editor-commands';
 import type { Selection, SelectionService } from 'services/selection';
 import { getOS, OS } from 'services/utils/operating-system';
 import type { CanvasDisplay } from 'services/video/canvas-display';
-import type { VideoSettingsService } from 'services/video-settings';
-import type { WindowsService } from 'services/windows';
-import type { Point } from 'util/item-geometry';
 import type { Area } from 'util/rect';
 import { CropHandler } from './crop-handler';
 import { DragHandler } from './drag-handler';
-import { getHandleArea, getHandleRadius, type Handle, handles, isOver } from './handles';
 import type { EditorMouseEvent, MouseAction } from './mouse-action';
-import { PreviewPicture } from './preview-picture';
+import { PreviewTargets, type ResizeRegion } from './preview-targets';
 import { ResizeHandler } from './resize-handler';
 
 export type { EditorMouseEvent } from './mouse-action';
@@ -26,80 +22,46 @@ interface EditorState {
   changingPositionInProgress: boolean;
 }
 
-/** The square in which the mouse takes hold of an item's handle. */
-export interface ResizeRegion extends Area {
-  item: SceneItem;
-  handle: Handle;
-}
-
 /** A hand that clicks is never quite still. In pixels of the page. */
 const clickTolerance = 2;
-
-/** Handles in the preview of the vertical canvas, which is small, can be missed by so much. */
-const handleBorders: Record<CanvasDisplay, number> = { horizontal: 0, vertical: 20 };
 
 const distance = (a: EditorMouseEvent, b: EditorMouseEvent) =>
   Math.hypot(a.pageX - b.pageX, a.pageY - b.pageY);
 
-/** Edits the active scene with the mouse, in the previews. Lists of items have the topmost first. */
+/** Edits the active scene with the mouse, in the previews. */
 export class EditorService extends StatefulService<EditorState> {
   static override initialState: EditorState = {
     cursor: 'default',
     changingPositionInProgress: false,
   };
 
-  @Inject() private scenesService!: ScenesService;
   @Inject() private selectionService!: SelectionService;
-  @Inject() private videoSettingsService!: VideoSettingsService;
-  @Inject() private windowsService!: WindowsService;
   @Inject() private customizationService!: CustomizationService;
+  @Inject() private editorCommandsService!: EditorCommandsService;
   @Inject() private tcpServerService!: TcpServerService;
 
   /** Emits each time that a mouse button is released over a preview. */
   positionUpdateFinished = new Subject<void>();
 
-  private regions: Record<CanvasDisplay, Area> = {
-    horizontal: { x: 0, y: 0, width: 0, height: 0 },
-    vertical: { x: 0, y: 0, width: 0, height: 0 },
-  };
-
+  private targets = new PreviewTargets();
   /** Where the left button took hold of something; null when it isn't held. */
   private press: EditorMouseEvent | null = null;
   /** Where it has pulled that to. */
   private lastMove: EditorMouseEvent | null = null;
   private action: MouseAction | null = null;
-
-  /** Those that the mouse can reach. */
-  get sceneItems(): SceneItem[] {
-    return (
-      this.scenesService.views.activeScene?.getItems().filter(item => item.isVisualSource) ?? []
-    );
-  }
-
-  /** Those of them that are selected. */
-  get activeSources(): SceneItem[] {
-    return this.selection.getVisualItems();
-  }
-
-  get resizeRegions(): ResizeRegion[] {
-    return this.activeSources.flatMap(item => {
-      const area = item.getBoundingRect();
-      const canvas = this.videoSettingsService.baseResolutions[item.display];
-      const radius = getHandleRadius(canvas, this.scaleFactor);
-      return handles.map(handle => ({ item, handle, ...getHandleArea(handle, area, radius) }));
-    });
-  }
+  private endAction: (() => void) | null = null;
 
   /** The picture of the canvas has another place in its preview, in device pixels. */
   handleOutputResize(region: Area, display: CanvasDisplay) {
-    this.regions[display] = region;
+    this.targets.regions[display] = region;
   }
 
   handleMouseDown(event: EditorMouseEvent) {
     if (event.button === 0) {
-      const region = this.findResizeRegion(event);
+      this.finish(); // when the button was released where nobody saw it
+      const region = this.targets.findResizeRegion(event);
       if (region) this.begin(this.createHandleAction(region, event));
-      this.press = region || this.getItemsUnder(event).length > 0 ? event : null;
+      this.press = region || this.targets.findItems(event).length > 0 ? event : null;
     }
     this.updateCursor(event);
   }
@@ -128,7 +90,7 @@ export class EditorService extends StatefulService<EditorState> {
 
   /** Where a click selects an item, this selects its folder, and the other way round. */
   handleMouseDblClick(event: EditorMouseEvent) {
-    const [item] = this.getItemsUnder(event);
+    const [item] = this.targets.findItems(event);
     if (!item) return;
     const folder = item.getParent();
     if (this.selectsFolders && (!folder || folder.isSelected())) item.select();
@@ -136,7 +98,7 @@ export class EditorService extends StatefulService<EditorState> {
   }
 
   private click(event: EditorMouseEvent) {
-    const items = this.getItemsUnder(event);
+    const items = this.targets.findItems(event);
     const selectedIndex = items.findIndex(item => item.isSelected());
     const [topmost] = items;
     if (event.button === 2 && selectedIndex < 0) topmost?.select();
@@ -164,7 +126,7 @@ export class EditorService extends StatefulService<EditorState> {
 
   /** Selected items can be dragged from under others. */
   private createDrag(press: EditorMouseEvent): MouseAction | null {
-    const items = this.getItemsUnder(press);
+    const items = this.targets.findItems(press);
     const item = items.find(item => item.isSelected()) ?? items[0];
     if (!item) return null;
     if (!item.isSelected()) {
@@ -176,8 +138,8 @@ export class EditorService extends StatefulService<EditorState> {
     return new DragHandler(
       this.getUnlocked(),
       display,
-      this.getPicture(display),
-      this.getPointer(press),
+      this.targets.getPicture(display),
+      this.targets.getPointer(press),
     );
   }
 
@@ -185,6 +147,12 @@ export class EditorService extends StatefulService<EditorState> {
     this.action = action;
     this.SET_CHANGING_POSITION_IN_PROGRESS(true);
     this.tcpServerService.stopRequestsHandling();
+    const separateCommands = this.editorCommandsService.joinCommands();
+    this.endAction = () => {
+      separateCommands();
+      this.tcpServerService.startRequestsHandling();
+      this.SET_CHANGING_POSITION_IN_PROGRESS(false);
+    };
   }
 
   private pull(event: EditorMouseEvent): boolean {
@@ -196,7 +164,7 @@ export class EditorService extends StatefulService<EditorState> {
       if (drag) this.begin(drag);
     }
     // The pointer can have left the preview in which it went down, even for the other one.
-    const pointer = this.getPointer({
+    const pointer = this.targets.getPointer({
       ...press,
       offsetX: press.offsetX + event.pageX - press.pageX,
       offsetY: press.offsetY + event.pageY - press.pageY,
@@ -208,41 +176,15 @@ export class EditorService extends StatefulService<EditorState> {
     this.press = null;
     this.lastMove = null;
     this.action = null;
-    if (!this.state.changingPositionInProgress) return;
-    this.SET_CHANGING_POSITION_IN_PROGRESS(false);
-    this.tcpServerService.startRequestsHandling();
+    this.endAction?.();
+    this.endAction = null;
   }
 
   private updateCursor(event: EditorMouseEvent) {
-    const handle = this.action ?? this.findResizeRegion(event)?.handle;
+    const handle = this.action ?? this.targets.findResizeRegion(event)?.handle;
     const cursor =
-      handle?.cursor ?? (this.getItemsUnder(event).length > 0 ? '-webkit-grab' : 'default');
+      handle?.cursor ?? (this.targets.findItems(event).length > 0 ? '-webkit-grab' : 'default');
     if (cursor !== this.state.cursor) this.SET_CURSOR(cursor);
-  }
-
-  private findResizeRegion(event: EditorMouseEvent): ResizeRegion | undefined {
-    const pointer = this.getPointer(event);
-    return this.resizeRegions.find(
-      region =>
-        region.item.display === event.display &&
-        isOver(pointer, region, handleBorders[event.display]),
-    );
-  }
-
-  private getItemsUnder(event: EditorMouseEvent): SceneItem[] {
-    const pointer = this.getPointer(event);
-    return this.sceneItems.filter(
-      item => item.display === event.display && isOver(pointer, item.getBoundingRect()),
-    );
-  }
-
-  private getPointer({ display, offsetX: x, offsetY: y }: EditorMouseEvent): Point {
-    return this.getPicture(display).toCanvas({ x, y });
-  }
-
-  private getPicture(display: CanvasDisplay): PreviewPicture {
-    const canvas = this.videoSettingsService.baseResolutions[display];
-    return new PreviewPicture(this.regions[display], canvas, this.scaleFactor);
   }
 
   /** What the mouse changes of the selection: a locked item stays as it is. */
@@ -253,10 +195,6 @@ export class EditorService extends StatefulService<EditorState> {
 
   private get selection() {
     return this.selectionService.views.globalSelection;
-  }
-
-  private get scaleFactor(): number {
-    return this.windowsService.state.main.scaleFactor;
   }
 
   private get selectsFolders(): boolean {

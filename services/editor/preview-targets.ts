@@ -1,0 +1,77 @@
+import { Inject } from 'services/core';
+import type { SceneItem, ScenesService } from 'services/scenes';
+import type { SelectionService } from 'services/selection';
+import type { CanvasDisplay } from 'services/video/canvas-display';
+import type { VideoSettingsService } from 'services/video-settings';
+import type { WindowsService } from 'services/windows';
+import type { Point } from 'util/item-geometry';
+import type { Area } from 'util/rect';
+import { getHandleArea, getHandleRadius, type Handle, handles, isOver } from './handles';
+import type { EditorMouseEvent } from './mouse-action';
+import { PreviewPicture } from './preview-picture';
+
+/** The square in which the mouse takes hold of an item's handle. */
+export interface ResizeRegion extends Area {
+  item: SceneItem;
+  handle: Handle;
+}
+
+/** Handles in the preview of the vertical canvas, which is small, can be missed by so much. */
+const handleBorders: Record<CanvasDisplay, number> = { horizontal: 0, vertical: 20 };
+
+/** Finds what lies under the pointer in the previews of the active scene. */
+export class PreviewTargets {
+  @Inject() private scenesService!: ScenesService;
+  @Inject() private selectionService!: SelectionService;
+  @Inject() private videoSettingsService!: VideoSettingsService;
+  @Inject() private windowsService!: WindowsService;
+
+  /** Where each preview shows its canvas, in device pixels. */
+  readonly regions: Record<CanvasDisplay, Area> = {
+    horizontal: { x: 0, y: 0, width: 0, height: 0 },
+    vertical: { x: 0, y: 0, width: 0, height: 0 },
+  };
+
+  getPicture(display: CanvasDisplay): PreviewPicture {
+    const canvas = this.videoSettingsService.baseResolutions[display];
+    return new PreviewPicture(this.regions[display], canvas, this.scaleFactor);
+  }
+
+  /** In canvas units. */
+  getPointer({ display, offsetX: x, offsetY: y }: EditorMouseEvent): Point {
+    return this.getPicture(display).toCanvas({ x, y });
+  }
+
+  /** Topmost first; only those that the mouse can reach. */
+  findItems(event: EditorMouseEvent): SceneItem[] {
+    const pointer = this.getPointer(event);
+    const items = this.scenesService.views.activeScene?.getItems() ?? [];
+    return items.filter(
+      item =>
+        item.display === event.display &&
+        item.isVisualSource &&
+        isOver(pointer, item.getBoundingRect()),
+    );
+  }
+
+  findResizeRegion(event: EditorMouseEvent): ResizeRegion | undefined {
+    const pointer = this.getPointer(event);
+    const border = handleBorders[event.display];
+    return this.getResizeRegions(event.display).find(region => isOver(pointer, region, border));
+  }
+
+  /** The handles of what is selected on the canvas. */
+  private getResizeRegions(display: CanvasDisplay): ResizeRegion[] {
+    const canvas = this.videoSettingsService.baseResolutions[display];
+    const radius = getHandleRadius(canvas, this.scaleFactor);
+    const items = this.selectionService.views.globalSelection.getVisualItems(display);
+    return items.flatMap(item => {
+      const area = item.getBoundingRect();
+      return handles.map(handle => ({ item, handle, ...getHandleArea(handle, area, radius) }));
+    });
+  }
+
+  private get scaleFactor(): number {
+    return this.windowsService.state.main.scaleFactor;
+  }
+}
