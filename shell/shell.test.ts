@@ -136,11 +136,12 @@ describe('messages', () => {
     answers = { late: () => sleep(50, 'here') };
     const busy = await open(shell, 'busy');
     const code = `(async () => {
-      for (let n = 0; n < 8; n++) fetch('/videos/long.mp4?' + n);
-      await new Promise(resolve => setTimeout(resolve, 300));
-      return ipc.sendSync('late');
+      let answered = 0;
+      for (let n = 0; n < 8; n++) fetch('/videos/long.mp4?' + n).then(() => answered++);
+      while (answered < 6) await new Promise(resolve => setTimeout(resolve, 100));
+      return [ipc.sendSync('late'), answered];
     })()`;
-    expect(await busy.run(code)).toBe('here');
+    expect(await busy.run(code)).toEqual(['here', 6]);
     busy.destroy();
   });
 
