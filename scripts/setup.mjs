@@ -22,7 +22,6 @@ const packagesToTest = {
   ps: 'procps',
   openssl: 'openssl',
   nginx: 'nginx',
-  openssl: 'openssl',
   '/usr/lib/nginx/modules/ngx_rtmp_module.so': 'libnginx-mod-rtmp',
 };
 
