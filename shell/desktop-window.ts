@@ -112,6 +112,10 @@ export class DesktopWindow extends NativeWindow {
   /** Something happened to the window. Showing or moving one takes several steps. */
   refresh(activeWindow: number) {
     this.activeWindow = activeWindow;
+    if (!this.state.visible) {
+      this.stayHidden().catch(() => {});
+      return;
+    }
     this.refreshing ??= setTimeout(() => {
       this.refreshing = null;
       // The window may be gone by then.
@@ -141,6 +145,12 @@ export class DesktopWindow extends NativeWindow {
       if (state === withdrawn) return;
       await sleep(5);
     }
+  }
+
+  /** When this process is busy the window manager may show a new window before we hold it back. */
+  private async stayHidden() {
+    const [state = withdrawn] = await this.server.readNumbers(this.id, 'WM_STATE');
+    if (state !== withdrawn && !this.state.visible) this.server.client.UnmapWindow(this.id);
   }
 
   private async readState() {

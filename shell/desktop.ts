@@ -21,6 +21,8 @@ export class Desktop {
   /** Parent of windows that were never shown. It is never shown itself. */
   private readonly holder: number;
   private activeWindow = 0;
+  /** What the numbers of all windows of the browser have in common. */
+  private browserNumber: number | null = null;
   private claim: { process: number; resolve(window: DesktopWindow): void } | null = null;
 
   private constructor(
@@ -97,20 +99,27 @@ export class Desktop {
     const { claim } = this;
     // The browser also makes small windows for its own use, and menus.
     if (!claim || overrideRedirect || (width === 10 && height === 10)) return;
-    const { client } = this.server;
-    const [owner] = await reply<{ value: number[] }[]>(done =>
-      this.resources.QueryClientIds(
-        [{ client: wid, mask: this.resources.ClientIdMask.LocalClientPID }],
-        done,
-      ),
-    );
-    if (owner?.value[0] !== claim.process || this.claim !== claim) return;
+    const { client, resourceMask } = this.server;
+    const number = (wid & ~resourceMask) >>> 0;
+    if (this.browserNumber === null) {
+      if ((await this.processOf(wid)) !== claim.process || this.claim !== claim) return;
+      this.browserNumber = number;
+    }
+    if (this.browserNumber !== number) return;
     this.claim = null;
     client.ReparentWindow(wid, this.holder, 0, 0);
     this.server.watch(wid, x11.eventMask.StructureNotify | x11.eventMask.PropertyChange);
     const window = new DesktopWindow(this.server, wid, this.scaleFactor);
     this.windows.set(wid, window);
     claim.resolve(window);
+  }
+
+  private async processOf(window: number): Promise<number | undefined> {
+    const client = { client: window, mask: this.resources.ClientIdMask.LocalClientPID };
+    const [owner] = await reply<{ value: number[] }[]>(done =>
+      this.resources.QueryClientIds([client], done),
+    );
+    return owner?.value[0];
   }
 
   private async readActiveWindow() {

@@ -269,6 +269,20 @@ describe('windows on a display', () => {
     main.destroy();
   });
 
+  test('a hidden window stays hidden when the window manager gets hold of it', async () => {
+    const window = await open(shell, 'main');
+    const root = /Window id: (0x\w+)/.exec(await tool('xwininfo', '-root'))![1];
+    // What happens when the browser shows a new window before we have held it back.
+    await tool('xdotool', 'windowunmap', idOf(window));
+    await tool('xdotool', 'windowreparent', idOf(window), root);
+    await tool('xdotool', 'windowmap', idOf(window));
+    await sleep(200);
+    await eventually(async () => expect((await look(window)).shown).toBe(false));
+    window.show();
+    await eventually(async () => expect((await look(window)).shown).toBe(true));
+    window.destroy();
+  });
+
   test('orders do what they say, and the state follows the user', async () => {
     const window = await open(shell, 'main', { show: true, width: 700, height: 500, frame: false });
     const changes = vi.fn();
