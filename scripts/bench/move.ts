@@ -1,6 +1,7 @@
 import { mkdtempSync, rmSync } from 'node:fs';
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';
+import type { EditorCommandsService } from 'services/editor-commands';
 import type { ScenesService } from 'services/scenes';
 import { runnerImport } from 'vite';
 import { fillScene } from './studio/crowded-scene';
@@ -37,6 +38,7 @@ async function run() {
     );
     const scene = fillScene(worker, itemCount);
     const moved = scene.getSelection(scene.getNodesIds().slice(-movedCount));
+    const editor = worker.getService<EditorCommandsService>('EditorCommandsService');
     const turn = () => new Promise(resolve => setImmediate(resolve));
     await turn();
     for (const window of windows) {
@@ -58,7 +60,7 @@ async function run() {
     const times = { worker: [] as number[], windows: [] as number[], all: [] as number[] };
     for (let step = 0; step < steps; step++) {
       const start = performance.now();
-      moved.setDeltaPos('x', 1);
+      editor.executeCommand('MoveItemsCommand', moved, { x: 1 });
       await turn(); // the changes of one turn go out together
       const sending = performance.now();
       const changes = outbox.splice(0).filter(([channel]) => channel === 'store-mutation');
