@@ -92,6 +92,8 @@ export interface ShellOptions {
   profileFolder: string;
   /** Further switches of the browser's command line. */
   browserFlags?: string[];
+  /** Every request of every page goes into the log. */
+  logsRequests?: boolean;
   /**
    * Further folders that pages may read files from, by the first part of the path. Folders can be
    * added and taken away at any time.

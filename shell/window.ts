@@ -1,5 +1,6 @@
 import type { Frame } from './frames';
 import { PageChannel } from './page-channel';
+import { logRequests } from './request-log';
 import type { Bounds, ShellOptions, ShellWindow, WindowOptions, WindowState } from './types';
 
 /**
@@ -30,7 +31,7 @@ export class BrowserWindow implements ShellWindow {
     readonly address: string,
     readonly frame: Frame,
     readonly options: WindowOptions,
-    { handle, log }: ShellOptions,
+    { handle, log, logsRequests }: ShellOptions,
     /** For the page's own `alert` and `confirm`. */
     ask: (kind: string, text: string, window: BrowserWindow) => Promise<boolean>,
   ) {
@@ -63,6 +64,7 @@ export class BrowserWindow implements ShellWindow {
         this.lastCrash = Date.now();
       }),
     ];
+    if (logsRequests) this.releases.push(logRequests(page, line => log('info', line)));
   }
 
   get state(): Readonly<WindowState> {

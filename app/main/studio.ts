@@ -76,6 +76,7 @@ export class Studio {
       pagesFolder,
       profileFolder: join(folders.userData, 'browser'),
       browserFlags: this.browserFlags(),
+      logsRequests: process.argv.includes('--network-logging'),
       files: {},
       startRecord: url => this.startRecord(url.searchParams.get('windowId') ?? ''),
       handle: (from, channel, args) => this.hub.handleWindow(from, channel, args),
@@ -107,6 +108,8 @@ export class Studio {
   async open() {
     const { instance, log } = this.options;
     await instance.onSecondStart(argv => this.onSecondStart(argv));
+    process.on('uncaughtException', error => this.onUncaught(error));
+    process.on('unhandledRejection', error => this.onUncaught(error));
     for (const signal of ['SIGINT', 'SIGTERM', 'SIGHUP'] as const) {
       process.on(signal, () => {
         if (this.hasEnded) process.exit();
@@ -119,6 +122,9 @@ export class Studio {
       shell.onGone(() => this.onBrowserGone());
       await this.openMainWindow(shell);
       await this.openChildWindow();
+      if (process.env.TARVO_PRODUCTION_DEBUG) {
+        for (const window of this.windows.all) window.openDevTools();
+      }
     } catch (error) {
       if (this.shutdown.isClosing) return; // the browser ended on purpose
       log.error('The windows could not be opened:', error);
@@ -200,6 +206,14 @@ export class Studio {
 
   private restart(argv = process.argv.slice(2)) {
     this.restartArguments = argv;
+    this.shutdown.start();
+  }
+
+  /** Users of a release get an end in order; who develops goes on. */
+  private onUncaught(error: unknown) {
+    this.options.log.error('Nobody caught this:', error);
+    if (process.env.BUILD_MODE !== 'production') return;
+    this.farewell ??= runFailure;
     this.shutdown.start();
   }
 
