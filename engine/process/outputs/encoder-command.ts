@@ -40,18 +40,19 @@ export const encodedSize = ({ width, height }: EncoderSettings) => ({
   height: even(height),
 });
 
+const colours = 'in_color_matrix=bt709:out_color_matrix=bt709:in_range=tv:out_range=tv';
+
 function pictureArguments(picture: EncoderPicture): string[] {
   const { settings, frameRate } = picture;
   const { width, height } = encodedSize(settings);
+  // the filter would copy every picture
+  const isScaled = width !== picture.width || height !== picture.height;
   const options = settings.options.trim().split(/\s+/).filter(Boolean).join(':');
   return [
     ...['-map', '0:v:0', '-c:v', 'libx264'],
     // a frame that was left out is replaced by the one before
     ...['-fps_mode', 'cfr', '-r', `${frameRate.numerator}/${frameRate.denominator}`],
-    ...[
-      '-vf',
-      `scale=${width}:${height}:flags=bicubic:in_color_matrix=bt709:out_color_matrix=bt709:in_range=tv:out_range=tv`,
-    ],
+    ...(isScaled ? ['-vf', `scale=${width}:${height}:flags=bicubic:${colours}`] : []),
     ...['-colorspace', 'bt709', '-color_primaries', 'bt709', '-color_trc', 'bt709'],
     ...['-color_range', 'tv', '-pix_fmt', 'yuv420p'],
     ...['-preset', settings.preset || 'veryfast'],

@@ -1,0 +1,13 @@
+/** `node scripts/bench/long/run.mjs 60` streams and records for an hour. */
+import { join } from 'node:path';
+import { setUp } from '../../setup.mjs';
+
+setUp({ forTests: true });
+const { build } = await import('../../build.mjs');
+await build();
+const { runnerImport } = await import('vite');
+const { module } = await runnerImport(join(import.meta.dirname, 'long.ts'), {
+  resolve: { tsconfigPaths: true },
+});
+console.log(await module.run(Number(process.argv[2] ?? 60)));
+process.exit();
