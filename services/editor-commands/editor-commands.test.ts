@@ -263,6 +263,10 @@ test('nodes grouped into a scene are shown by it in their place', () => {
   expect([scene.isActive(), group.isDestroyed()]).toEqual([true, true]);
   editor.redo();
   expect([tree(), tree(group)]).toEqual(['F .a .Group', 'b c']);
+
+  const options = { duplicateItemsFromScene: scene.id };
+  const copy = editor.executeCommand('CreateSceneCommand', 'Copy', options);
+  expect(tree(studio.scenes.views.getScene(copy)!)).toBe('F .a .Group');
 });
 
 test('the arrow keys move the selection unless something in it is locked', () => {

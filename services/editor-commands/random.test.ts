@@ -99,10 +99,12 @@ test('undo and redo lead through the same states, and the engine goes along', ()
   /** The state after each entry of the history, and before the first. */
   const states = [describeScenes()];
   let current = 0;
+  let lastCall: CommandCall | undefined;
 
   const run = () => {
-    const call = createCommand();
+    const call = (random() < 0.4 && lastCall) || createCommand();
     if (!call) return;
+    lastCall = call;
     steps.push(call[0]);
     editor.executeCommand(...call);
     // Commands that follow each other quickly become one entry.
@@ -112,6 +114,7 @@ test('undo and redo lead through the same states, and the engine goes along', ()
   const undo = () => {
     if (current === 0) return;
     steps.push('undo');
+    lastCall = undefined; // its scene can be gone
     editor.undo();
     current--;
   };
@@ -122,14 +125,21 @@ test('undo and redo lead through the same states, and the engine goes along', ()
     current++;
   };
 
-  for (let count = 0; count < 400; count++) {
-    const choice = random();
+  const switchScene = () => {
+    studio.scenes.views.scenes.at(-1)!.makeActive();
+  };
+
+  let step = run;
+  for (let count = 0; count < 500; count++) {
+    // Most go on with what they do: what was undone is lost with the next command.
+    const choice = random() * 4;
+    if (choice < 1) step = run;
+    else if (choice < 1.5) step = undo;
+    else if (choice < 2) step = redo;
+    else if (choice < 2.1) step = switchScene;
     const at = () => `with SEED=${seed}, after ${steps.slice(-6).join(', ')}`;
     try {
-      if (choice < 0.5) run();
-      else if (choice < 0.8) undo();
-      else if (choice < 0.98) redo();
-      else studio.scenes.views.scenes.at(-1)!.makeActive();
+      step();
     } catch (error) {
       throw new Error(`A step failed ${at()}`, { cause: error });
     }
