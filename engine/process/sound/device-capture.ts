@@ -1,10 +1,33 @@
 import { type ChildProcess, spawn } from 'node:child_process';
-import type { SoundSink } from 'engine/process/parts';
+import type { EngineTime, SoundSink } from 'engine/process/parts';
 import type { AudioDevices, DeviceKind } from './devices';
 import { channels, samplesPerMs } from './samples';
 
 const sampleBytes = Float32Array.BYTES_PER_ELEMENT * channels;
 const retryMs = 5000;
+
+/**
+ * Tells when samples were recorded. They arrive unevenly, but never too early: the quickest ones show
+ * the device's clock, and the count of samples tells the time from there.
+ */
+export class DeviceClock {
+  private count = 0;
+  private start = Number.POSITIVE_INFINITY;
+  private lastArrival = 0;
+
+  timeOf(length: number, arrival: EngineTime): EngineTime {
+    const countedMs = this.count / samplesPerMs;
+    this.count += length;
+    const earliest = arrival - this.count / samplesPerMs;
+    // allows for a device that runs a little slow
+    const slack = (arrival - this.lastArrival) * slowestDevice;
+    this.lastArrival = arrival;
+    this.start = Math.min(earliest, this.start + slack);
+    return this.start + countedMs;
+  }
+}
+
+const slowestDevice = 0.0005;
 
 /** Listens to one device for every input that uses it, and comes back when it was unplugged. */
 export class DeviceCapture {
@@ -55,12 +78,15 @@ export class DeviceCapture {
       { stdio: ['ignore', 'pipe', 'ignore'] },
     );
     this.process = process;
+    const clock = new DeviceClock();
     let rest = Buffer.alloc(0);
     process.stdout.on('data', (chunk: Buffer) => {
       const bytes = Buffer.concat([rest, chunk]);
       const whole = bytes.length - (bytes.length % sampleBytes);
       rest = bytes.subarray(whole);
-      if (whole > 0) this.write(new Float32Array(new Uint8Array(bytes.subarray(0, whole)).buffer));
+      if (whole === 0) return;
+      const samples = new Float32Array(new Uint8Array(bytes.subarray(0, whole)).buffer);
+      this.write(samples, clock.timeOf(samples.length / channels, performance.now()));
     });
     process.on('error', () => {});
     process.on('close', () => {
@@ -76,9 +102,7 @@ export class DeviceCapture {
     if (!this.closed) this.retry = setTimeout(() => void this.start(), retryMs);
   }
 
-  private write(samples: Float32Array) {
-    // the last sample was heard just now
-    const time = performance.now() - samples.length / channels / samplesPerMs;
+  private write(samples: Float32Array, time: EngineTime) {
     for (const [open, known] of this.openSinks) {
       const sink = known ?? open();
       if (!known) this.openSinks.set(open, sink);

@@ -23,11 +23,11 @@ export class InputSound {
     this.filters.update(state.filters);
   }
 
-  open(onClose: () => void): SoundSink {
+  open(onClose: () => void, onLate: (lateMs: number) => void): SoundSink {
     const queue: SoundQueue = new SoundQueue(() => {
       this.queues.delete(queue);
       onClose();
-    });
+    }, onLate);
     this.queues.add(queue);
     return queue;
   }

@@ -7,7 +7,10 @@ import { blockLength, blockMs, channels, positionOf, samplesPerMs } from './samp
  * Sound is mixed this long after it is heard, so that microphones and pages, which deliver it after
  * the fact, are not late. Its time stays right: only what looks at it waits.
  */
-const latencyMs = 100;
+const leastLatencyMs = 100;
+/** On a busy machine sound comes later still. Rather than lose it, the mixer waits longer for a while. */
+const mostLatencyMs = 600;
+const forgetsMsInSecond = 1;
 /** Sound that is to be heard earlier than it arrives holds up the rest by as much. */
 const mostAdvanceMs = 2000;
 
@@ -21,9 +24,12 @@ export class Mixer {
   private shown: ReadonlySet<Handle> = new Set();
   private metered: Handle[] = [];
   private position: number;
+  private latencyMs = leastLatencyMs;
+  private advancedAt: EngineTime;
 
   constructor(now: EngineTime) {
-    this.position = positionOf(now - latencyMs);
+    this.position = positionOf(now - leastLatencyMs);
+    this.advancedAt = now;
   }
 
   apply(change: Change) {
@@ -49,10 +55,15 @@ export class Mixer {
 
   open(handle: Handle): SoundSink {
     const input = this.inputOf(handle);
-    return input.open(() => {
-      // a transition is never put here, so nothing else would end it
-      if (input.isTransition && !input.isOpen) this.inputs.delete(handle);
-    });
+    return input.open(
+      () => {
+        // a transition is never put here, so nothing else would end it
+        if (input.isTransition && !input.isOpen) this.inputs.delete(handle);
+      },
+      lateMs => {
+        this.latencyMs = Math.min(mostLatencyMs, this.latencyMs + lateMs);
+      },
+    );
   }
 
   setHeard(handles: ReadonlySet<Handle>) {
@@ -78,7 +89,10 @@ export class Mixer {
   advance(now: EngineTime) {
     const advances = [...this.inputs.values()].map(input => -input.delayMs);
     const held = Math.min(mostAdvanceMs, Math.max(0, ...advances));
-    const due = positionOf(now - latencyMs - held);
+    const forgotten = ((now - this.advancedAt) / 1000) * forgetsMsInSecond;
+    this.latencyMs = Math.max(leastLatencyMs, this.latencyMs - forgotten);
+    this.advancedAt = now;
+    const due = positionOf(now - this.latencyMs - held);
     while (this.position + blockLength <= due) this.mix();
   }
 

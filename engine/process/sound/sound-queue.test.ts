@@ -1,4 +1,7 @@
+import type { MixedBlock } from 'engine/process/parts';
 import { expect, test } from 'vitest';
+import { DeviceClock } from './device-capture';
+import { Mixer } from './mixer';
 import { channels, samplesPerMs } from './samples';
 import { SoundQueue } from './sound-queue';
 
@@ -42,6 +45,29 @@ test.each([
   }
   expect(gaps).toBe(0);
   expect(worst).toBeLessThan(25);
+});
+
+test('a device that is held up for a moment loses nothing', () => {
+  const clock = new DeviceClock();
+  const mixer = new Mixer(0);
+  const blocks: MixedBlock[] = [];
+  mixer.listen(block => blocks.push(block));
+  const sink = mixer.open(1);
+  const chunkMs = 50;
+  let written = 0;
+  for (let now = 0; now < 10_000; now += 5) {
+    // nothing arrives for 300 ms, then everything at once
+    const isHeldUp = now % 5000 > 4000 && now % 5000 < 4300;
+    for (; !isHeldUp && (written + 1) * chunkMs <= now; written++) {
+      const samples = recorded(written * chunkMs, chunkMs * samplesPerMs, 1);
+      sink.write(samples, clock.timeOf(samples.length / channels, now));
+    }
+    mixer.advance(now);
+  }
+  const silent = blocks.filter(({ time, tracks }) => time > 200 && !tracks.get(1)?.at(-1));
+  // only the first time takes the mixer by surprise
+  expect(silent.every(({ time }) => time < 4300)).toBe(true);
+  expect(silent.length).toBeLessThan(12);
 });
 
 test('a seek begins anew at its own time', () => {

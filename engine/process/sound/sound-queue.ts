@@ -27,7 +27,11 @@ export class SoundQueue implements SoundSink {
   private drift = 0;
   private heard = 0;
 
-  constructor(private onClose: () => void = () => {}) {}
+  constructor(
+    private onClose: () => void = () => {},
+    /** Sound that goes on came so many milliseconds after it should have been heard. */
+    private onLate: (lateMs: number) => void = () => {},
+  ) {}
 
   write(samples: Float32Array, time: EngineTime) {
     const length = Math.floor(samples.length / channels);
@@ -40,6 +44,7 @@ export class SoundQueue implements SoundSink {
       start = due;
       this.drift = 0;
     } else {
+      if (start < this.heard) this.onLate((this.heard - start) / samplesPerMs);
       this.drift += (difference - this.drift) * trust;
       if (Math.abs(this.drift) > toleratedMs * samplesPerMs) {
         const change = Math.max(1, Math.round(length * mostStretch)) * Math.sign(this.drift);
