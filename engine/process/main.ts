@@ -40,9 +40,13 @@ async function start(message: EngineStart) {
   const compositor = new WebAssembly.Module(
     readFileSync(new URL('./compositor.wasm', import.meta.url)),
   );
-  const readPicture = createPictureReader(new URL('./picture-thread.js', import.meta.url));
+  const pictureThread = new URL('./picture-thread.js', import.meta.url);
+  const readers = {
+    readPicture: createPictureReader<string>(pictureThread),
+    readFrame: createPictureReader<Uint8Array>(pictureThread),
+  };
   const cameras = new Cameras(message.testDevices);
-  const options = { start: message, tell, sound, outputs, compositor, readPicture, cameras };
+  const options = { start: message, tell, sound, outputs, compositor, cameras, ...readers };
   const [pictures] = await Promise.all([PicturesSide.open(options), reportDevices(cameras, sound)]);
   engine = { sound, outputs, pictures };
   reportFigures(engine);

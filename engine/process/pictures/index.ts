@@ -1,8 +1,11 @@
+import { join } from 'node:path';
 import type { Change, EngineStart, RenderingMode } from 'engine/protocol';
 import { Compositor } from '../compositor/compositor';
 import type { Cameras } from '../devices/cameras';
 import { Filters } from '../filters/filters';
 import { Model } from '../model';
+import type { decodeFrame } from '../pages/decode-frame';
+import { PageBrowser } from '../pages/page-browser';
 import type { Outputs, SoundSide, Tell } from '../parts';
 import { DisplayDrawer } from '../previews/display-drawer';
 import { PreviewServer } from '../previews/preview-server';
@@ -26,6 +29,7 @@ export interface PicturesOptions {
   outputs: Outputs;
   compositor: WebAssembly.Module;
   readPicture: ReadPicture;
+  readFrame: typeof decodeFrame;
   cameras: Cameras;
 }
 
@@ -36,6 +40,7 @@ export class PicturesSide {
   private readonly compositor: Compositor;
   private readonly surfaces: Surfaces;
   private readonly filters: Filters;
+  private readonly browser: PageBrowser;
   private readonly sources: Sources;
   private readonly runs: TransitionRuns;
   private readonly renderer: Renderer;
@@ -47,13 +52,16 @@ export class PicturesSide {
     private readonly server: PreviewServer,
   ) {
     const { model } = this;
-    const { tell, sound, readPicture, cameras } = options;
+    const { tell, sound, readPicture, readFrame, cameras } = options;
     const compositor = new Compositor(options.compositor);
     this.compositor = compositor;
     this.surfaces = new Surfaces(compositor);
     this.filters = new Filters(compositor, this.surfaces, readPicture, tell);
     const { filters } = this;
-    this.sources = new Sources({ compositor, sound, tell, readPicture, cameras, filters });
+    this.browser = new PageBrowser(join(options.start.userDataFolder, 'page-sources'));
+    const { browser } = this;
+    const readers = { readPicture, readFrame };
+    this.sources = new Sources({ compositor, sound, tell, cameras, filters, browser, ...readers });
     this.runs = new TransitionRuns(compositor, sound, tell);
     this.renderer = new Renderer(
       model,
@@ -107,6 +115,7 @@ export class PicturesSide {
     this.sources.close();
     this.filters.close();
     this.surfaces.close();
+    await this.browser.close();
     await this.compositor.close();
   }
 

@@ -1,3 +1,6 @@
+import { mkdtempSync, rmSync } from 'node:fs';
+import { tmpdir } from 'node:os';
+import { join } from 'node:path';
 import type {
   Change,
   DisplayState,
@@ -10,6 +13,7 @@ import { vi } from 'vitest';
 import { WebSocket } from 'ws';
 import { compileCompositor } from '../compositor/test-compositor';
 import { Cameras } from '../devices/cameras';
+import { decodeFrame } from '../pages/decode-frame';
 import type { ComposedPicture, Outputs, SoundSide } from '../parts';
 import { decodePicture } from '../sources/decode-picture';
 import { PicturesSide } from '.';
@@ -29,18 +33,20 @@ export class TestStudio {
   readonly soundOf = new Map<number, { samples: number; peak: number }>();
   readonly wanted = new Set<string>();
   readonly given: Omit<ComposedPicture, 'i420'>[] = [];
+  private readonly folder = mkdtempSync(join(tmpdir(), 'studio-'));
   private pictures!: PicturesSide;
   private sockets: WebSocket[] = [];
 
   static async open(testDevices?: Record<string, string[]>): Promise<TestStudio> {
     const studio = new TestStudio();
     studio.pictures = await PicturesSide.open({
-      start: { secret: 'secret', userDataFolder: '/nowhere', testDevices },
+      start: { secret: 'secret', userDataFolder: studio.folder, testDevices },
       tell: report => studio.reports.push(report),
       sound: studio.sound,
       outputs: studio.outputs,
       compositor: await compileCompositor(),
       readPicture: decodePicture,
+      readFrame: decodeFrame,
       cameras: new Cameras(testDevices),
     });
     studio.apply(context(1, 320, 180, 30));
@@ -149,6 +155,7 @@ export class TestStudio {
   async close() {
     for (const socket of this.sockets) socket.terminate();
     await this.pictures.close();
+    rmSync(this.folder, { recursive: true, force: true, maxRetries: 5 });
   }
 }
 

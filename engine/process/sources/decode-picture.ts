@@ -15,8 +15,8 @@ export interface DecodedPicture {
 export type ReadPicture = (file: string) => Promise<DecodedPicture>;
 
 /** Reads a picture file of any kind that the canvas library or ffmpeg knows. */
-export const decodePicture: ReadPicture = async file => {
-  const image = await loadFile(file);
+export async function decodePicture(source: string | Uint8Array): Promise<DecodedPicture> {
+  const image = await (typeof source === 'string' ? loadFile(source) : loadImage(source));
   const { width, height } = image;
   if (!(width > 0 && height > 0 && Math.max(width, height) <= MOST_PIXELS_A_SIDE)) {
     throw new Error(`Its size of ${width}x${height} pixels is not possible`);
@@ -25,7 +25,7 @@ export const decodePicture: ReadPicture = async file => {
   canvas.getContext('2d').drawImage(image, 0, 0);
   const pixels = new Uint8Array(canvas.data());
   return { width, height, pixels, opaque: isOpaque(pixels) };
-};
+}
 
 async function loadFile(file: string): Promise<Image> {
   const bytes = await readFile(file);
@@ -46,7 +46,7 @@ async function convert(file: string): Promise<Buffer> {
   return stdout;
 }
 
-function isOpaque(pixels: Uint8Array): boolean {
+export function isOpaque(pixels: Uint8Array): boolean {
   for (let at = 3; at < pixels.length; at += 4) if (pixels[at] !== 255) return false;
   return true;
 }

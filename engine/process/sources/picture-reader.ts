@@ -1,5 +1,11 @@
 import { Worker } from 'node:worker_threads';
-import type { DecodedPicture, ReadPicture } from './decode-picture';
+import type { DecodedPicture } from './decode-picture';
+
+export interface PictureQuestion {
+  id: number;
+  /** A file, or the browser's picture of a page. */
+  source: string | Uint8Array;
+}
 
 interface Answer {
   id: number;
@@ -8,7 +14,9 @@ interface Answer {
 }
 
 /** Reads pictures in a thread of its own, one after the other, so that few lie in memory at once. */
-export function createPictureReader(threadFile: URL): ReadPicture {
+export function createPictureReader<Source extends string | Uint8Array>(
+  threadFile: URL,
+): (source: Source) => Promise<DecodedPicture> {
   let thread: Worker | null = null;
   let last: Promise<unknown> = Promise.resolve();
   let lastId = 0;
@@ -24,7 +32,7 @@ export function createPictureReader(threadFile: URL): ReadPicture {
     return started;
   }
 
-  function ask(file: string): Promise<DecodedPicture> {
+  function ask(source: Source): Promise<DecodedPicture> {
     thread ??= start();
     const asked = thread;
     const id = ++lastId;
@@ -45,12 +53,12 @@ export function createPictureReader(threadFile: URL): ReadPicture {
       };
       asked.on('message', onMessage);
       asked.on('exit', onExit);
-      asked.postMessage({ id, file });
+      asked.postMessage({ id, source } satisfies PictureQuestion);
     });
   }
 
-  return file => {
-    const picture = last.then(() => ask(file));
+  return source => {
+    const picture = last.then(() => ask(source));
     last = picture.catch(() => {});
     return picture;
   };

@@ -3,6 +3,8 @@ import type { Bitmap } from '../compositor/bitmap';
 import type { Compositor } from '../compositor/compositor';
 import type { Cameras } from '../devices/cameras';
 import type { LiveDevices } from '../devices/live-devices';
+import type { decodeFrame } from '../pages/decode-frame';
+import type { PageBrowser } from '../pages/page-browser';
 import type { EngineTime, SoundSink } from '../parts';
 import type { Use } from '../pictures/uses';
 import type { ReadPicture } from './decode-picture';
@@ -23,6 +25,9 @@ export interface SourceTools {
   handle: number;
   compositor: Compositor;
   readPicture: ReadPicture;
+  /** Apart from files, so that no page waits for a large one. */
+  readFrame: typeof decodeFrame;
+  browser: PageBrowser;
   devices: LiveDevices;
   cameras: Cameras;
   /** Tells the studio how large the picture is, and whether there is sound. */

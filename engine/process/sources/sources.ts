@@ -5,6 +5,8 @@ import type { Compositor } from '../compositor/compositor';
 import type { Cameras } from '../devices/cameras';
 import { LiveDevices } from '../devices/live-devices';
 import type { Filters } from '../filters/filters';
+import type { decodeFrame } from '../pages/decode-frame';
+import type { PageBrowser } from '../pages/page-browser';
 import type { EngineTime, SoundSide, Tell } from '../parts';
 import type { Use } from '../pictures/uses';
 import { CameraSource } from './camera-source';
@@ -12,6 +14,7 @@ import { CaptureSource } from './capture-source';
 import { ColourSource } from './colour-source';
 import type { ReadPicture } from './decode-picture';
 import { MediaSource } from './media-source';
+import { PageSource } from './page-source';
 import { PictureFileSource } from './picture-file-source';
 import { SlideshowSource } from './slideshow-source';
 import type { PictureSource, SourceTools } from './source';
@@ -21,6 +24,7 @@ type SourceClass = new (tools: SourceTools, state: InputState) => PictureSource;
 
 /** Types that aren't listed have sound only. */
 const classes: Record<string, SourceClass> = {
+  browser_source: PageSource,
   color_source: ColourSource,
   dshow_input: CameraSource,
   ffmpeg_source: MediaSource,
@@ -44,6 +48,8 @@ export interface SourcesOptions {
   sound: SoundSide;
   tell: Tell;
   readPicture: ReadPicture;
+  readFrame: typeof decodeFrame;
+  browser: PageBrowser;
   cameras: Cameras;
   filters: Filters;
 }
@@ -116,12 +122,10 @@ export class Sources {
   private create(handle: Handle, state: InputState) {
     const SourceOfType = classes[state.type];
     if (!SourceOfType) return;
-    const { compositor, sound, readPicture, cameras } = this.options;
+    const { sound, ...options } = this.options;
     const tools: SourceTools = {
+      ...options,
       handle,
-      compositor,
-      readPicture,
-      cameras,
       devices: this.devices,
       setSize: (width, height, hasSound) => {
         this.sizes.set(handle, { handle, width, height, sound: hasSound });

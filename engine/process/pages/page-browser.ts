@@ -1,0 +1,52 @@
+import { randomUUID } from 'node:crypto';
+import type { BrowserPage } from 'util/browser-pipe';
+import { BrowserPipe } from 'util/browser-pipe';
+import { PageSounds } from './page-sounds';
+
+export interface RunningBrowser {
+  pipe: BrowserPipe;
+  sounds: PageSounds;
+}
+
+/** The headless browser of all web pages in scenes. It starts with the first of them. */
+export class PageBrowser {
+  private running: Promise<RunningBrowser> | null = null;
+
+  constructor(private readonly profileFolder: string) {}
+
+  get(): Promise<RunningBrowser> {
+    this.running ??= this.start();
+    return this.running;
+  }
+
+  async openPage(width: number, height: number): Promise<BrowserPage> {
+    const { pipe } = await this.get();
+    const target = { url: 'about:blank', newWindow: true, width, height };
+    const { targetId } = await pipe.send('Target.createTarget', target);
+    return await pipe.attach(targetId);
+  }
+
+  async close() {
+    const running = await this.running?.catch(() => null);
+    await running?.pipe.close();
+  }
+
+  private async start(): Promise<RunningBrowser> {
+    // Whoever bears this title can be recorded without a question: no page may guess it.
+    const captureTitle = `capture ${randomUUID()}`;
+    const pipe = new BrowserPipe({
+      profileFolder: this.profileFolder,
+      flags: [
+        '--headless=new',
+        `--auto-select-tab-capture-source-by-title=${captureTitle}`,
+        'about:blank',
+      ],
+    });
+    const forget = () => {
+      this.running = null;
+    };
+    pipe.ended.then(forget);
+    await pipe.send('Browser.setDownloadBehavior', { behavior: 'deny' });
+    return { pipe, sounds: new PageSounds(pipe, captureTitle) };
+  }
+}

@@ -1,0 +1,137 @@
+import type { BrowserPage, BrowserPipe } from 'util/browser-pipe';
+
+/** Nobody serves this address: requests to it are answered here. Only such origins may record. */
+const ADDRESS = 'http://localhost/';
+const PAGE = Buffer.from('<title>Sound</title>').toString('base64');
+
+/**
+ * Runs in the helper page. Each recorded page has a node that hands on its samples, 1,024 at a time
+ * and already at the engine's rate; silence isn't sent.
+ */
+const script = `
+  const context = new AudioContext({ sampleRate: 48000 });
+  const tap = \`registerProcessor('tap', class extends AudioWorkletProcessor {
+    samples = new Float32Array(2048);
+    length = 0;
+    process([input]) {
+      if (input.length === 0) return true;
+      const [left, right = left] = input;
+      for (let index = 0; index < left.length; index++) {
+        this.samples[this.length++] = left[index];
+        this.samples[this.length++] = right[index];
+      }
+      if (this.length === this.samples.length) {
+        if (this.samples.some(sample => sample !== 0)) this.port.postMessage(this.samples);
+        this.length = 0;
+      }
+      return true;
+    }
+  })\`;
+  const ready = context.audioWorklet.addModule(
+    URL.createObjectURL(new Blob([tap], { type: 'text/javascript' })),
+  );
+  const tracks = new Map();
+  globalThis.record = async id => {
+    await ready;
+    await context.resume();
+    const stream = await navigator.mediaDevices.getDisplayMedia({
+      video: true,
+      audio: {
+        autoGainControl: false,
+        echoCancellation: false,
+        noiseSuppression: false,
+        suppressLocalAudioPlayback: true,
+      },
+    });
+    for (const track of stream.getVideoTracks()) track.stop();
+    const [track] = stream.getAudioTracks();
+    if (!track) throw new Error('The page has no sound track');
+    tracks.set(id, track);
+    const node = new AudioWorkletNode(context, 'tap');
+    node.port.onmessage = ({ data }) => {
+      const bytes = new Uint8Array(data.buffer);
+      let text = '';
+      for (let at = 0; at < bytes.length; at += 8192) {
+        text += String.fromCharCode(...bytes.subarray(at, at + 8192));
+      }
+      deliver(id + ' ' + btoa(text));
+    };
+    context.createMediaStreamSource(new MediaStream([track])).connect(node);
+  };
+  globalThis.stopRecording = id => {
+    tracks.get(id)?.stop();
+    tracks.delete(id);
+  };
+`;
+
+/** Records what web pages play, through one helper page. */
+export class PageSounds {
+  private helper: Promise<BrowserPage> | null = null;
+  private readonly listeners = new Map<string, (samples: Float32Array) => void>();
+  private lastId = 0;
+  /** Only one page at a time may bear the title. */
+  private last: Promise<unknown> = Promise.resolve();
+
+  constructor(
+    private readonly pipe: BrowserPipe,
+    private readonly captureTitle: string,
+  ) {}
+
+  /** Gives interleaved stereo at 48 kHz, until the returned function is called. */
+  async record(page: BrowserPage, onSamples: (samples: Float32Array) => void): Promise<() => void> {
+    this.helper ??= this.openHelper();
+    const helper = await this.helper;
+    const id = String(++this.lastId);
+    this.listeners.set(id, onSamples);
+    const recording = this.last.then(() => this.begin(helper, page, id));
+    this.last = recording.catch(() => this.listeners.delete(id));
+    await recording;
+    return () => {
+      this.listeners.delete(id);
+      helper.evaluate(`stopRecording('${id}')`).catch(() => {});
+    };
+  }
+
+  private async begin(helper: BrowserPage, page: BrowserPage, id: string) {
+    const title = JSON.stringify(this.captureTitle);
+    const before = await page.evaluate<string>(
+      `(() => { const { title } = document; document.title = ${title}; return title; })()`,
+    );
+    try {
+      await helper.evaluate(`record('${id}')`, true);
+    } finally {
+      await page.evaluate(
+        `if (document.title === ${title}) document.title = ${JSON.stringify(before)}; 0`,
+      );
+    }
+  }
+
+  private async openHelper(): Promise<BrowserPage> {
+    const { targetId } = await this.pipe.send('Target.createTarget', { url: 'about:blank' });
+    const helper = await this.pipe.attach(targetId);
+    helper.on('Fetch.requestPaused', ({ requestId }) => {
+      const headers = [{ name: 'content-type', value: 'text/html' }];
+      const answer = { requestId, responseCode: 200, responseHeaders: headers, body: PAGE };
+      helper.send('Fetch.fulfillRequest', answer).catch(() => {});
+    });
+    helper.on('Runtime.bindingCalled', ({ payload }) => this.receive(payload));
+    await helper.send('Page.enable');
+    await helper.send('Runtime.enable');
+    await helper.send('Runtime.addBinding', { name: 'deliver' });
+    await helper.send('Fetch.enable', { patterns: [{ urlPattern: `${ADDRESS}*` }] });
+    const loaded = new Promise(resolve => helper.on('Page.loadEventFired', resolve));
+    await helper.send('Page.navigate', { url: ADDRESS });
+    await loaded;
+    await helper.evaluate(`{ ${script} }`, true);
+    return helper;
+  }
+
+  private receive(payload: string) {
+    const space = payload.indexOf(' ');
+    const listener = this.listeners.get(payload.slice(0, space));
+    if (!listener) return;
+    const bytes = Buffer.from(payload.slice(space + 1), 'base64');
+    // The samples must begin at a multiple of their size.
+    listener(new Float32Array(new Uint8Array(bytes).buffer));
+  }
+}

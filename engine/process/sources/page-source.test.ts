@@ -1,0 +1,118 @@
+import { createServer, type Server } from 'node:http';
+import type { AddressInfo } from 'node:net';
+import { afterAll, beforeAll, expect, test } from 'vitest';
+import { eventually, pixelAt, type SentPicture, TestStudio } from '../pictures/test-studio';
+
+const page = `<!doctype html><title>A page</title>
+  <style>
+    body { margin: 0 }
+    div { width: 100px; height: 50px; background: rgba(255, 0, 0, 0.5) }
+    input { position: absolute; left: 0; top: 60px; width: 90px }
+  </style>
+  <div></div><input>
+  <script>
+    const box = document.querySelector('div');
+    box.onclick = () => {
+      box.style.background = '#00f';
+      const context = new AudioContext();
+      const tone = new OscillatorNode(context, { frequency: 440 });
+      tone.connect(context.destination);
+      tone.start();
+    };
+    document.querySelector('input').onkeydown = event => {
+      if (event.key === 'Enter') box.style.background = event.target.value;
+    };
+    if (location.hash) alert('nobody is there to answer');
+  </script>`;
+
+let studio: TestStudio;
+let server: Server;
+let next: () => Promise<SentPicture>;
+let address: string;
+let visits = 0;
+
+beforeAll(async () => {
+  server = createServer((_, response) => {
+    visits++;
+    response.setHeader('content-type', 'text/html').end(page);
+  });
+  await new Promise<void>(resolve => server.listen(0, '127.0.0.1', resolve));
+  address = `http://127.0.0.1:${(server.address() as AddressInfo).port}/`;
+  studio = await TestStudio.open();
+  next = await studio.watch();
+});
+afterAll(async () => {
+  await studio.close();
+  server.closeAllConnections();
+  server.close();
+});
+
+/** Waits for a picture with those colours; an unchanged one isn't sent again. */
+const shows = (...places: [x: number, y: number, colour: number[]][]) =>
+  eventually(async () => {
+    const picture = await next();
+    for (const [x, y, colour] of places) {
+      const seen = pixelAt(picture, x, y);
+      const furthest = Math.max(...seen.map((value, index) => Math.abs(value - colour[index])));
+      expect(furthest, `${seen}`).toBeLessThanOrEqual(2);
+    }
+  });
+
+test('a page is transparent, can be used, and is heard', async () => {
+  studio.input(1, 'color_source', { color: 0xff00ff00, width: 200, height: 100 });
+  studio.input(2, 'browser_source', { url: `${address}#asks`, width: 200, height: 100 });
+  studio.scene(10, [{ source: 1 }, { source: 2 }]);
+  studio.program(10);
+  await shows([50, 25, [128, 127, 0]], [150, 25, [0, 255, 0]]);
+
+  const click = (x: number, y: number) => {
+    for (const up of [false, true]) {
+      const act = { action: 'mouse-click', x, y, modifiers: 0, button: 0, up, count: 1 } as const;
+      studio.apply({ op: 'act', handle: 2, act });
+    }
+  };
+  click(50, 25);
+  await shows([50, 25, [0, 0, 255]]);
+  await eventually(() => expect(studio.soundOf.get(2)?.peak).toBeGreaterThan(0.5));
+
+  click(10, 70);
+  for (const [text, vkey] of [...[...'red'].map(letter => [letter, 0]), ['\r', 13]] as const) {
+    for (const up of [false, true]) {
+      const act = {
+        action: 'key',
+        text: String(text),
+        vkey: Number(vkey),
+        modifiers: 0,
+        up,
+      } as const;
+      studio.apply({ op: 'act', handle: 2, act });
+    }
+  }
+  await shows([50, 25, [255, 0, 0]]);
+});
+
+test('a page ends while it is hidden when it shall, has its own style, and is loaded anew', async () => {
+  const css = 'div { background: #fff !important }';
+  const settings = { url: address, width: 200, height: 100, css, shutdown: true };
+  studio.input(3, 'browser_source', { ...settings, reroute_audio: false });
+  studio.scene(11, [{ source: 3 }]);
+  const before = visits;
+  studio.program(11);
+  await shows([50, 25, [255, 255, 255]]);
+  studio.program(null);
+  await shows([50, 25, [0, 0, 0]]);
+  studio.program(11);
+  await shows([50, 25, [255, 255, 255]]);
+  studio.apply({ op: 'act', handle: 3, act: { action: 'refresh' } });
+  await eventually(() => expect(visits - before).toBeGreaterThanOrEqual(3));
+});
+
+test('an address that leads nowhere leaves the source empty and one line in the log', async () => {
+  studio.input(4, 'browser_source', { url: 'http://127.0.0.1:1/' });
+  studio.input(5, 'browser_source', { url: 'chrome://settings' });
+  studio.scene(12, [{ source: 4 }, { source: 5 }]);
+  studio.program(12);
+  const lines = () => studio.reports.filter(report => report.report === 'log');
+  await eventually(() => expect(lines()).toHaveLength(1));
+  expect(lines()[0]).toMatchObject({ message: expect.stringContaining('http://127.0.0.1:1/') });
+});

@@ -1,0 +1,152 @@
+import { pathToFileURL } from 'node:url';
+import type { InputState, Settings, SourceAction } from 'engine/protocol';
+import { Bitmap } from '../compositor/bitmap';
+import { WebPage, type WebPageOptions } from '../pages/web-page';
+import type { EngineTime, SoundSink } from '../parts';
+import type { Use } from '../pictures/uses';
+import { toText, toWhole } from './settings';
+import type { PictureSource, SourceTools } from './source';
+
+const AGAIN_AFTER_MS = 3000;
+/** Between a sound in the page and its place in the mix: it comes in uneven pieces. */
+const SOUND_DELAY_MS = 60;
+
+/** A web page: a widget, an alert, an app. */
+export class PageSource implements PictureSource {
+  private options: WebPageOptions | null = null;
+  private endsWhenHidden = false;
+  private reloadsWhenActive = false;
+  private leastMsBetween = 0;
+  private use: Use = 'hidden';
+  private page: WebPage | null = null;
+  private bitmap: Bitmap | null = null;
+  private sink: SoundSink | null = null;
+  private timer: NodeJS.Timeout | null = null;
+  private lastEnd = '';
+  /** Each lets the browser make another picture. */
+  private waiting: (() => void)[] = [];
+  private lastPicture: EngineTime = 0;
+
+  constructor(
+    private readonly tools: SourceTools,
+    state: InputState,
+  ) {
+    this.update(state);
+  }
+
+  update({ settings }: InputState) {
+    this.endsWhenHidden = settings.shutdown === true;
+    this.reloadsWhenActive = settings.restart_when_active === true;
+    this.leastMsBetween =
+      settings.fps_custom === true ? 1000 / toWhole(settings.fps, 1, 60, 30) - 2 : 0;
+    const options = readOptions(settings);
+    if (JSON.stringify(options) === JSON.stringify(this.options)) return;
+    this.options = options;
+    this.lastEnd = '';
+    this.end();
+    this.tools.setSize(options.width, options.height, options.recordsSound);
+    this.setUse(this.use);
+  }
+
+  setUse(use: Use) {
+    const before = this.use;
+    this.use = use;
+    if (use === 'hidden') {
+      if (this.endsWhenHidden) this.end();
+      else this.page?.setWatched(false);
+      return;
+    }
+    if (!this.page) this.open();
+    else if (before === 'hidden') this.page.setWatched(true);
+    if (use === 'active' && before !== 'active' && this.reloadsWhenActive) this.page?.refresh();
+  }
+
+  act(action: SourceAction) {
+    if (action.action === 'refresh') {
+      this.lastEnd = '';
+      if (this.page) this.page.refresh();
+      else if (this.use !== 'hidden') this.open();
+    } else this.page?.input(action);
+  }
+
+  picture(time: EngineTime) {
+    if (this.waiting.length > 0 && time - this.lastPicture >= this.leastMsBetween) {
+      this.lastPicture = time;
+      for (const goOn of this.waiting.splice(0)) goOn();
+    }
+    return this.bitmap;
+  }
+
+  close() {
+    this.options = null;
+    this.end();
+    this.sink?.close();
+  }
+
+  private open() {
+    const { options, tools } = this;
+    if (!options?.address) return;
+    if (options.recordsSound) this.sink ??= tools.openSound();
+    const page: WebPage = new WebPage(tools.browser, options, {
+      onPicture: png => this.show(page, png),
+      onSamples: samples => this.sink?.write(samples, performance.now() + SOUND_DELAY_MS),
+      onEnd: reason => this.onEnd(reason),
+    });
+    this.page = page;
+  }
+
+  private async show(page: WebPage, png: Buffer) {
+    try {
+      const { width, height, pixels, opaque } = await this.tools.readFrame(png);
+      const isRight = width === this.options?.width && height === this.options.height;
+      if (page !== this.page || !isRight) return;
+      this.bitmap ??= Bitmap.create(this.tools.compositor.memory, width, height);
+      this.bitmap.write(pixels);
+      this.bitmap.opaque = opaque;
+    } catch (error) {
+      this.tools.warn(`A picture of its page can't be read: ${(error as Error).message}`);
+    }
+    // Pictures that no frame would show aren't even made.
+    await new Promise<void>(resolve => this.waiting.push(resolve));
+  }
+
+  private onEnd(reason: string) {
+    if (reason !== this.lastEnd) {
+      this.tools.warn(`${this.options?.address} can't be shown: ${reason}`);
+    }
+    this.lastEnd = reason;
+    this.end();
+    this.timer = setTimeout(() => this.setUse(this.use), AGAIN_AFTER_MS).unref();
+  }
+
+  private end() {
+    if (this.timer) clearTimeout(this.timer);
+    this.page?.close();
+    this.page = null;
+    for (const goOn of this.waiting.splice(0)) goOn();
+    this.bitmap?.release();
+    this.bitmap = null;
+    this.sink?.flush();
+  }
+}
+
+function readOptions(settings: Settings): WebPageOptions {
+  return {
+    address: readAddress(settings),
+    width: toWhole(settings.width, 1, 8192, 800),
+    height: toWhole(settings.height, 1, 8192, 600),
+    css: toText(settings.css),
+    recordsSound: settings.reroute_audio !== false,
+  };
+}
+
+/** Only what a page can have: no orders to the browser itself. */
+function readAddress(settings: Settings): string {
+  if (settings.is_local_file === true) {
+    const file = toText(settings.local_file);
+    return file && pathToFileURL(file).href;
+  }
+  const url = toText(settings.url).trim();
+  if (/^(https?|file|data):/i.test(url) || url === '') return url;
+  return /^[a-z][a-z0-9+.-]*:(?!\d)/i.test(url) ? '' : `http://${url}`;
+}
