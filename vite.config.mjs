@@ -1,4 +1,4 @@
-import { existsSync, readdirSync } from 'node:fs';
+import { readdirSync } from 'node:fs';
 import { basename, resolve } from 'node:path';
 import { defineConfig } from 'vite';
 import { buildCompositor } from './scripts/build-compositor.mjs';
@@ -6,7 +6,7 @@ import { iconFont } from './scripts/icon-font.mjs';
 import { pageGuards } from './scripts/page-guards.mjs';
 
 const folder = import.meta.dirname;
-const output = resolve(folder, process.env.TARVO_BUILD_FOLDER ?? 'dist');
+const output = resolve(folder, 'dist');
 
 /** Services are named by their classes, on the wire and on disk. */
 const keepNames = true;
@@ -15,13 +15,15 @@ const keepNames = true;
 function nodeBundle(name, entries) {
   return {
     consumer: 'server',
-    resolve: { noExternal: ['rxjs', 'ws', 'write-file-atomic', 'uuid'] },
+    // Of many small files: they load faster as part of a bundle.
+    resolve: { noExternal: ['rxjs', 'signal-exit', 'uuid', 'write-file-atomic', 'ws'] },
     build: {
       ...shared,
       outDir: resolve(output, name),
       target: 'node20',
       rolldownOptions: {
         input: entries,
+        checks: quiet,
         platform: 'node',
         output: {
           keepNames,
@@ -33,6 +35,9 @@ function nodeBundle(name, entries) {
     },
   };
 }
+
+/** How long each plugin took is no concern of who starts the studio. */
+const quiet = { pluginTimings: false };
 
 const shared = {
   sourcemap: true,
@@ -67,7 +72,7 @@ const environments = {
       rolldownOptions: {
         input: { main: resolve(folder, 'index.html') },
         // "use client" means nothing here.
-        checks: { moduleLevelDirective: false },
+        checks: { ...quiet, moduleLevelDirective: false },
         output: {
           keepNames,
           // What every page needs from its first moment on.
@@ -91,11 +96,6 @@ const environments = {
     },
   },
 };
-
-for (const [name, { build }] of Object.entries(environments)) {
-  const { input } = build.rolldownOptions;
-  if (!existsSync(input.main)) delete environments[name];
-}
 
 export default defineConfig({
   root: folder,
