@@ -43,13 +43,15 @@ export abstract class NativeWindow {
     if (bounds.width < width || bounds.height < height) this.setBounds({});
   }
 
+  /** When an edge is moved too far, the one across from it stays where it is. */
   protected withinLimits(bounds: Partial<Bounds>): Bounds {
-    const wanted = { ...this.state.bounds, ...bounds };
-    return {
-      ...wanted,
-      width: Math.max(wanted.width, this.minimum.width),
-      height: Math.max(wanted.height, this.minimum.height),
-    };
+    const current = this.state.bounds;
+    const wanted = { ...current, ...bounds };
+    const width = Math.max(wanted.width, this.minimum.width);
+    const height = Math.max(wanted.height, this.minimum.height);
+    const x = wanted.x === current.x ? wanted.x : wanted.x + wanted.width - width;
+    const y = wanted.y === current.y ? wanted.y : wanted.y + wanted.height - height;
+    return { x, y, width, height };
   }
 
   protected change(changes: Partial<WindowState>) {

@@ -2,7 +2,7 @@ import { getIpc } from './ipc';
 
 /** What a page can ask of its own window. */
 export type WindowOrder =
-  'show' | 'minimize' | 'toggle-maximize' | 'close' | 'reload' | 'open-dev-tools';
+  'show' | 'minimize' | 'restore' | 'toggle-maximize' | 'close' | 'reload' | 'open-dev-tools';
 
 export interface WindowRect {
   x: number;

@@ -9,6 +9,7 @@ import { useStoreState } from 'views/hooks/use-store-state';
 import { Services } from 'views/services';
 import { AppIcon } from 'views/shared/AppIcon';
 import { BrambleSvg } from 'views/shared/BrambleSvg';
+import { useMaximized } from './maximized';
 import styles from './TitleBar.module.css';
 import { dragWindow } from './window-drag';
 
@@ -41,11 +42,22 @@ export default function TitleBar({ windowId, className }: TitleBarProps) {
     return { title: record?.title, maximizable: record?.maximizable !== false };
   });
   const hasError = useLoggedError();
+  const isMaximized = useMaximized();
   const isMac = getStartRecord().platform === 'darwin';
 
   return (
-    <div className={cx(styles.bar, theme, className, { [styles.error]: hasError })}>
-      {!isMac && (theme.includes('vantor') ? <BrambleSvg className={styles.icon} /> : <AppIcon />)}
+    <div
+      className={cx(styles.bar, theme, className, {
+        [styles.mac]: isMac,
+        [styles.error]: hasError,
+      })}
+    >
+      {!isMac &&
+        (theme.includes('vantor') ? (
+          <BrambleSvg className={styles.icon} />
+        ) : (
+          <AppIcon className={styles.icon} />
+        ))}
       {/* biome-ignore lint/a11y/noStaticElementInteractions: the bar of a window, with buttons beside it */}
       <div
         className={styles.title}
@@ -73,8 +85,8 @@ export default function TitleBar({ windowId, className }: TitleBarProps) {
           {maximizable && (
             <button
               type="button"
-              className="icon-expand-1"
-              title={$t('Maximize')}
+              className={isMaximized ? 'icon-reduce-screen' : 'icon-expand-1'}
+              title={isMaximized ? $t('Restore') : $t('Maximize')}
               onClick={() => orderWindow('toggle-maximize')}
             />
           )}

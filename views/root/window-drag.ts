@@ -1,46 +1,34 @@
 import type { PointerEvent } from 'react';
-import { placeWindow, type WindowRect } from 'shell/client/window';
+import { orderWindow, placeWindow, type WindowRect } from 'shell/client/window';
+import { isMaximized } from './maximized';
 
 export type Edge = 'n' | 'e' | 's' | 'w' | 'ne' | 'nw' | 'se' | 'sw';
 
-const minimumSize = { width: 400, height: 300 };
+/** A click is no drag. */
+const dragDistance = 4;
+/** The window manager may refuse, or be slow. */
+const longestRestoring = 300;
 
 /** Where a window lies after an edge was dragged; the opposite edge stays. */
-export function resizeAtEdge(start: WindowRect, edge: Edge, dx: number, dy: number): WindowRect {
-  const { x, y, width, height } = start;
-  const grownWidth = edge.includes('e') ? width + dx : edge.includes('w') ? width - dx : width;
-  const grownHeight = edge.includes('s') ? height + dy : edge.includes('n') ? height - dy : height;
-  const size = {
-    width: Math.max(grownWidth, minimumSize.width),
-    height: Math.max(grownHeight, minimumSize.height),
-  };
+function moveEdge({ x, y, width, height }: WindowRect, edge: Edge, dx: number, dy: number) {
   return {
-    ...size,
-    x: edge.includes('w') ? x + width - size.width : x,
-    y: edge.includes('n') ? y + height - size.height : y,
+    x: edge.includes('w') ? x + dx : x,
+    y: edge.includes('n') ? y + dy : y,
+    width: edge.includes('e') ? width + dx : edge.includes('w') ? width - dx : width,
+    height: edge.includes('s') ? height + dy : edge.includes('n') ? height - dy : height,
   };
 }
 
-/** Follows a drag that begins with this event and places the window, once a frame. */
-function followDrag(
-  event: PointerEvent,
-  getBounds: (start: WindowRect, dx: number, dy: number) => Partial<WindowRect>,
-) {
+type Pointer = Pick<globalThis.PointerEvent, 'screenX' | 'screenY'>;
+
+/** Follows a drag that begins with this event, once a frame. */
+function followDrag(event: PointerEvent, follow: (pointer: Pointer) => void) {
   if (event.button !== 0) return;
   const target = event.currentTarget as HTMLElement;
-  const start = {
-    x: window.screenX,
-    y: window.screenY,
-    width: window.outerWidth,
-    height: window.outerHeight,
-  };
-  const { screenX, screenY } = event;
   let frame = 0;
-  const onMove = (move: globalThis.PointerEvent) => {
+  const onMove = (pointer: globalThis.PointerEvent) => {
     cancelAnimationFrame(frame);
-    frame = requestAnimationFrame(() =>
-      placeWindow(getBounds(start, move.screenX - screenX, move.screenY - screenY)),
-    );
+    frame = requestAnimationFrame(() => follow(pointer));
   };
   const onEnd = () => {
     target.removeEventListener('pointermove', onMove);
@@ -51,8 +39,42 @@ function followDrag(
   target.addEventListener('lostpointercapture', onEnd);
 }
 
-export const dragWindow = (event: PointerEvent) =>
-  followDrag(event, (start, dx, dy) => ({ x: start.x + dx, y: start.y + dy }));
+/** The window hangs from the pointer where it was taken. A maximized one gets its own size back first. */
+export function dragWindow(event: PointerEvent) {
+  const { screenX, screenY, clientY } = event;
+  const gripX = event.clientX / window.innerWidth;
+  let pointer: Pointer = event;
+  let isRestoring = false;
+  const place = () =>
+    placeWindow({
+      x: Math.round(pointer.screenX - gripX * window.outerWidth),
+      y: pointer.screenY - clientY,
+    });
+  followDrag(event, latest => {
+    pointer = latest;
+    if (!isMaximized()) return place();
+    const distance = Math.hypot(pointer.screenX - screenX, pointer.screenY - screenY);
+    if (isRestoring || distance < dragDistance) return;
+    isRestoring = true;
+    orderWindow('restore');
+    window.addEventListener('resize', place, {
+      once: true,
+      signal: AbortSignal.timeout(longestRestoring),
+    });
+  });
+}
 
-export const dragEdge = (edge: Edge) => (event: PointerEvent) =>
-  followDrag(event, (start, dx, dy) => resizeAtEdge(start, edge, dx, dy));
+export function dragEdge(edge: Edge) {
+  return (event: PointerEvent) => {
+    const { screenX, screenY } = event;
+    const start = {
+      x: window.screenX,
+      y: window.screenY,
+      width: window.outerWidth,
+      height: window.outerHeight,
+    };
+    followDrag(event, pointer =>
+      placeWindow(moveEdge(start, edge, pointer.screenX - screenX, pointer.screenY - screenY)),
+    );
+  };
+}

@@ -3,7 +3,7 @@ import { AppIcon } from './AppIcon';
 /** The product's logo in the top bar of the first steps. */
 export function QuillmarchDesktopLogo() {
   return (
-    <div className="flex flex--grow" style={{ alignItems: 'center' }}>
+    <div style={{ display: 'flex', alignItems: 'center' }}>
       <AppIcon size={56} />
     </div>
   );
