@@ -1,4 +1,5 @@
 import { getStore, Inject } from 'services/core';
+import type { Color } from 'services/customization/themes';
 import type { SelectionService } from 'services/selection';
 import type { SourcesService } from 'services/sources';
 import type { VideoSettingsService } from 'services/video-settings';
@@ -102,6 +103,10 @@ export class Display {
   refreshOutputRegion() {
     this.outputRegion = fitPicture(this.size, this.options.paddingSize, this.pictureSize);
     for (const listener of this.listeners) listener(this.outputRegion);
+  }
+
+  setPaddingColor(color: Color) {
+    this.videoService.actions.setOBSDisplayPaddingColor(this.name, color);
   }
 
   /** The marks for editing are drawn over the picture. */

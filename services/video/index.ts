@@ -1,5 +1,6 @@
 import { NodeObs, type PreviewAddress } from 'obs-api';
 import { ExecuteInCurrentWindow, InitAfter, Inject, Service } from 'services/core';
+import type { Color } from 'services/customization/themes';
 import type { SettingsService } from 'services/settings';
 import type { VideoSettingsService } from 'services/video-settings';
 import type { WindowsService } from 'services/windows';
@@ -7,12 +8,6 @@ import { ScalableRectangle } from 'util/scalable-rectangle';
 import type { CanvasDisplay } from './canvas-display';
 
 export type { CanvasDisplay } from './canvas-display';
-
-interface Color {
-  r: number;
-  g: number;
-  b: number;
-}
 
 export interface ObsDisplayOptions {
   /** One source, scene or transition in place of a canvas. */
@@ -75,7 +70,7 @@ export class VideoService extends Service {
     } else {
       NodeObs.OBS_content_createDisplay(null, name, renderingMode, false, context);
     }
-    NodeObs.OBS_content_setPaddingColor(name, paddingColor.r, paddingColor.g, paddingColor.b);
+    this.setOBSDisplayPaddingColor(name, paddingColor);
     NodeObs.OBS_content_setPaddingSize(name, paddingSize);
     this.displays.set(windowId, (this.displays.get(windowId) ?? new Set()).add(name));
   }
@@ -88,6 +83,10 @@ export class VideoService extends Service {
   /** In device pixels. */
   resizeOBSDisplay(name: string, width: number, height: number) {
     NodeObs.OBS_content_resizeDisplay(name, width, height);
+  }
+
+  setOBSDisplayPaddingColor(name: string, { r, g, b }: Color) {
+    NodeObs.OBS_content_setPaddingColor(name, r, g, b);
   }
 
   /** The marks for editing. */

@@ -33,20 +33,26 @@ export default function Display(props: DisplayProps) {
     drawUI = false,
   } = props;
   const element = useRef<HTMLDivElement>(null);
-  const onOutputResize = useRef(props.onOutputResize);
-  onOutputResize.current = props.onOutputResize;
+  const display = useRef<EngineDisplay>(null);
   const { displayBackground } = useRealmObject(Services.CustomizationService.state);
+  const latest = useRef({ ...props, displayBackground });
+  latest.current = { ...props, displayBackground };
 
   useEffect(() => {
-    const display = new EngineDisplay(uuid(), {
+    const created = new EngineDisplay(uuid(), {
       ...{ sourceId, type, renderingMode, paddingSize },
-      paddingColor: displayBackground,
+      paddingColor: latest.current.displayBackground,
     });
-    display.setShoulddrawUI(drawUI);
-    display.onOutputResize(region => onOutputResize.current?.(region));
-    display.trackElement(element.current!);
-    return () => display.destroy();
-  }, [sourceId, type, renderingMode, paddingSize, drawUI, displayBackground]);
+    created.setShoulddrawUI(drawUI);
+    created.onOutputResize(region => latest.current.onOutputResize?.(region));
+    created.trackElement(element.current!);
+    display.current = created;
+    return () => created.destroy();
+  }, [sourceId, type, renderingMode, paddingSize, drawUI]);
+
+  useEffect(() => {
+    display.current?.setPaddingColor(displayBackground);
+  }, [displayBackground]);
 
   return (
     // biome-ignore lint/a11y/noStaticElementInteractions: a picture whose owner may take clicks

@@ -7,6 +7,7 @@ import {
   useMemo,
   useState,
 } from 'react';
+import styles from './Scrollable.module.css';
 
 interface ScrollableProps {
   children?: ReactNode;
@@ -27,7 +28,7 @@ export function Scrollable(props: ScrollableProps) {
   const options = useMemo(
     () => ({
       overflow: { x: horizontal ? ('scroll' as const) : ('hidden' as const) },
-      scrollbars: { clickScroll: true },
+      scrollbars: { theme: styles.bar, clickScroll: true },
     }),
     [horizontal],
   );
