@@ -1,5 +1,6 @@
 import type { ComponentType } from 'react';
 import { components } from './components';
+import { ViewBoundary } from './ViewBoundary';
 
 interface NamedViewProps {
   name: string;
@@ -11,5 +12,9 @@ interface NamedViewProps {
 export function NamedView({ name, componentProps = {} }: NamedViewProps) {
   const View = (components as unknown as Record<string, ComponentType>)[name];
   if (!View) return null;
-  return <View key={`${name} ${JSON.stringify(componentProps)}`} {...componentProps} />;
+  return (
+    <ViewBoundary key={`${name} ${JSON.stringify(componentProps)}`}>
+      <View {...componentProps} />
+    </ViewBoundary>
+  );
 }

@@ -32,6 +32,7 @@ export function MessageBoxes() {
         <Button
           key={label}
           type={index === buttons.length - 1 ? 'primary' : 'default'}
+          autoFocus={index === buttons.length - 1}
           onClick={() => answer(index)}
         >
           {label}

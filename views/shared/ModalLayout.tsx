@@ -29,11 +29,12 @@ const closeChildWindow = () => Services.WindowsService.actions.closeChildWindow(
 
 /** The frame of a dialog: an optional fixed part, the body and the buttons. */
 export function ModalLayout(props: ModalLayoutProps) {
-  const { children, footer, onOk, okText, onCancel, confirmLoading, fixedChild } = props;
+  const { children, footer, onOk, okText, onCancel, confirmLoading, fixedChild, bodyStyle } = props;
+  const hasOwnHeight = bodyStyle?.height !== undefined;
   return (
     <div className={cx(styles.frame, props.className)} style={props.wrapperStyle}>
       {fixedChild && <div className={styles.fixed}>{fixedChild}</div>}
-      <div className={styles.body} style={props.bodyStyle}>
+      <div className={styles.body} style={{ ...(hasOwnHeight && { flex: 'none' }), ...bodyStyle }}>
         {props.scrollable ? (
           <Scrollable style={{ height: '100%' }}>{children}</Scrollable>
         ) : (

@@ -1,3 +1,4 @@
+import CSSMotion from '@rc-component/motion';
 import cx from 'classnames';
 import { useEffect, useState } from 'react';
 import { LoadingBars } from './LoadingBars';
@@ -25,13 +26,20 @@ export function Spinner({ visible = false, relative = false, pageLoader = false 
     return () => clearTimeout(timer);
   }, [visible]);
 
-  if (!isContainerVisible) return null;
   const barWidth = pageLoader ? 50 : relative ? 15 : 30;
   return (
-    <div className={cx(styles.container, { [styles.inFlow]: pageLoader })}>
-      <div className={cx(styles.bars, { [styles.shown]: isSpinnerVisible })}>
-        <LoadingBars width={barWidth} />
-      </div>
-    </div>
+    <CSSMotion visible={isContainerVisible} motionName="fade" removeOnLeave>
+      {({ className, style }, ref) => (
+        <div
+          ref={ref}
+          className={cx(styles.container, className, { [styles.inFlow]: pageLoader })}
+          style={style}
+        >
+          <div className={cx(styles.bars, { [styles.shown]: isSpinnerVisible })}>
+            <LoadingBars width={barWidth} />
+          </div>
+        </div>
+      )}
+    </CSSMotion>
   );
 }

@@ -1,6 +1,5 @@
 import { useEffect, useState } from 'react';
 import { getIpc } from 'shell/client/ipc';
-import { useSubscription } from 'views/hooks/timing';
 import { useStoreState } from 'views/hooks/use-store-state';
 import { NamedView } from 'views/registry/NamedView';
 import { WindowEdges } from 'views/root/WindowEdges';
@@ -16,23 +15,28 @@ import { useWindowReady } from './use-window-ready';
 const replacementPause = 50;
 
 function useDialogs(): Dialog[] {
-  const { WindowsService } = Services;
   const [dialogs, setDialogs] = useState<Dialog[]>([]);
-  const [latest, setLatest] = useState<DialogOptions>(() => WindowsService.state.child);
-
-  useSubscription(WindowsService.windowUpdated, ({ windowId, options }) => {
-    if (windowId === 'child') setLatest(options);
-  });
-
   useEffect(() => {
-    if (!replacesOthers(latest)) {
-      setDialogs(current => updateDialogs(current, latest));
-      return;
-    }
-    setDialogs([]);
-    const timer = setTimeout(() => setDialogs(updateDialogs([], latest)), replacementPause);
-    return () => clearTimeout(timer);
-  }, [latest]);
+    const { WindowsService } = Services;
+    let timer: ReturnType<typeof setTimeout> | undefined;
+    const update = (options: DialogOptions) => {
+      clearTimeout(timer);
+      if (!replacesOthers(options)) {
+        setDialogs(current => updateDialogs(current, options));
+        return;
+      }
+      setDialogs([]);
+      timer = setTimeout(() => setDialogs(updateDialogs([], options)), replacementPause);
+    };
+    update(WindowsService.state.child);
+    const subscription = WindowsService.windowUpdated.subscribe(({ windowId, options }) => {
+      if (windowId === 'child') update(options);
+    });
+    return () => {
+      subscription.unsubscribe();
+      clearTimeout(timer);
+    };
+  }, []);
   return dialogs;
 }
 

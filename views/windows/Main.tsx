@@ -1,12 +1,15 @@
+import CSSMotion from '@rc-component/motion';
 import cx from 'classnames';
 import { useRealmObject } from 'views/hooks/use-realm-object';
 import { useStoreState } from 'views/hooks/use-store-state';
 import { NamedView } from 'views/registry/NamedView';
 import { MessageBoxes } from 'views/root/MessageBoxes';
 import { WindowEdges } from 'views/root/WindowEdges';
+import { dragWindow } from 'views/root/window-drag';
 import { Services } from 'views/services';
 import { ThemeRoot } from 'views/shared/ThemeRoot';
 import styles from './Main.module.css';
+import { useStyleBlockersOnResize } from './use-style-blockers-on-resize';
 import { useWindowReady } from './use-window-ready';
 
 /** Pages that stay visible while something long runs. */
@@ -22,6 +25,7 @@ export default function Main() {
   }));
   const ready = useWindowReady();
   const spinner = loading && !pagesWithoutSpinner.includes(currentPage);
+  useStyleBlockersOnResize();
 
   return (
     <ThemeRoot className={styles.main}>
@@ -36,11 +40,18 @@ export default function Main() {
           <NamedView name={currentPage} componentProps={{ params }} />
         </div>
       )}
-      {(!ready || spinner) && (
-        <div className={cx(styles.loading, { [styles.initialLoading]: !ready })}>
-          <NamedView name="Loader" />
-        </div>
-      )}
+      <CSSMotion visible={!ready || spinner} motionName="fade" motionAppear={false} removeOnLeave>
+        {({ className, style }, ref) => (
+          <div
+            ref={ref}
+            className={cx(styles.loading, className, { [styles.initialLoading]: !ready })}
+            style={style}
+            onPointerDown={dragWindow}
+          >
+            <NamedView name="Loader" />
+          </div>
+        )}
+      </CSSMotion>
       {ready && <MessageBoxes />}
       <WindowEdges />
     </ThemeRoot>

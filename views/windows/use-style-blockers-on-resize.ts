@@ -11,20 +11,27 @@ export function useStyleBlockersOnResize(active = true) {
     const { WindowsService } = Services;
     const { windowId } = getStartRecord();
     let timer: ReturnType<typeof setTimeout> | undefined;
+    const hide = (isHidden: boolean) =>
+      WindowsService.actions.updateStyleBlockers(windowId, isHidden);
+    const settle = () => {
+      timer = undefined;
+      hide(false);
+    };
     const onResize = () => {
-      if (!timer) WindowsService.actions.updateStyleBlockers(windowId, true);
+      if (!timer) {
+        // Whoever has hidden them for a reason of its own also brings them back.
+        if (WindowsService.state[windowId]?.hideStyleBlockers) return;
+        hide(true);
+      }
       clearTimeout(timer);
-      timer = setTimeout(() => {
-        timer = undefined;
-        WindowsService.actions.updateStyleBlockers(windowId, false);
-      }, settleTime);
+      timer = setTimeout(settle, settleTime);
     };
     window.addEventListener('resize', onResize);
     return () => {
       window.removeEventListener('resize', onResize);
       if (!timer) return;
       clearTimeout(timer);
-      WindowsService.actions.updateStyleBlockers(windowId, false);
+      settle();
     };
   }, [active]);
 }

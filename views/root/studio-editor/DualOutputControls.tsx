@@ -1,3 +1,4 @@
+import cx from 'classnames';
 import { $t } from 'services/i18n';
 import type { CanvasDisplay } from 'services/video';
 import { Services } from 'views/services';
@@ -18,7 +19,7 @@ export function DualOutputControls({ canvases }: { canvases: CanvasDisplay[] }) 
           <i className="icon-phone-case" /> {$t('Vertical Output')}
         </span>
       )}
-      <button type="button" className={styles.manageLink} onClick={manage}>
+      <button type="button" className={cx('link', styles.manageLink)} onClick={manage}>
         {$t('Manage Dual Output')}
       </button>
     </div>

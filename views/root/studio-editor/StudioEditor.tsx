@@ -1,6 +1,5 @@
 import { App, Button } from 'antd';
-import cx from 'classnames';
-import { type MouseEvent, useState } from 'react';
+import { type MouseEvent, type PointerEvent, useState } from 'react';
 import type { EditorMouseEvent } from 'services/editor';
 import { $t } from 'services/i18n';
 import type { CanvasDisplay } from 'services/video';
@@ -55,6 +54,9 @@ function useMouseHandlers() {
     const { EditorService } = Services;
     const toEvent = (event: MouseEvent) => toEditorEvent(event, display);
     return {
+      // A drag goes on outside of the preview.
+      onPointerDown: ({ currentTarget, pointerId }: PointerEvent) =>
+        currentTarget.setPointerCapture(pointerId),
       onMouseDown: (event: MouseEvent) => EditorService.actions.handleMouseDown(toEvent(event)),
       onMouseUp: (event: MouseEvent) => EditorService.actions.handleMouseUp(toEvent(event)),
       onMouseEnter: (event: MouseEvent) => EditorService.actions.handleMouseEnter(toEvent(event)),
@@ -73,7 +75,9 @@ function PerformanceModeNotice() {
     <div className={styles.noPreview}>
       <div className={styles.message}>
         <p>{$t('Preview is disabled in performance mode')}</p>
-        <Button onClick={disable}>{$t('Disable Performance Mode')}</Button>
+        <Button type="primary" onClick={disable}>
+          {$t('Disable Performance Mode')}
+        </Button>
       </div>
     </div>
   );
@@ -101,7 +105,7 @@ export default function StudioEditor() {
   return (
     <div className={styles.editor}>
       {dualOutputMode && <DualOutputControls canvases={canvases} />}
-      <div className={cx(styles.displays, 'noselect')}>
+      <div className={styles.displays}>
         {isLoading && <Spinner visible />}
         {!isLoading &&
           canvases.map(canvas => (

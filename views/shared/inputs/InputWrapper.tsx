@@ -13,6 +13,7 @@ export interface InputWrapperProps
     | 'wrapperCol'
     | 'rules'
     | 'name'
+    | 'initialValue'
     | 'tooltip'
     | 'hidden'
   > {

@@ -1,13 +1,15 @@
 import type { FormItemProps } from 'antd';
-import { useEffect, useId, useReducer, useRef, useState } from 'react';
+import { useLayoutEffect, useReducer, useRef, useState } from 'react';
 import { $t } from 'services/i18n';
 import { isDeepEqual } from 'util/deep-equal';
+import { v4 as uuid } from 'uuid';
 import { debounce, throttle } from 'views/hooks/timing';
 import { useFormContext } from './Form';
 import type { InputWrapperProps } from './InputWrapper';
 
 /** What every input accepts. */
-export interface InputProps<T> extends Omit<InputWrapperProps, 'children' | 'name'> {
+export interface InputProps<T>
+  extends Omit<InputWrapperProps, 'children' | 'name' | 'initialValue'> {
   name?: string;
   value?: T;
   label?: string;
@@ -43,7 +45,10 @@ function getRules<T>(type: string, { rules = [], required, max }: InputProps<T>)
 export function useInput<T>(type: string, props: InputProps<T>) {
   const { name, value, label } = props;
   const form = useFormContext()?.controlForm;
-  const id = `${name ?? ''}-${useId()}`;
+  const [{ id, initialValue }] = useState(() => ({
+    id: `${name ?? ''}-${uuid()}`,
+    initialValue: value,
+  }));
   const [, render] = useReducer((count: number) => count + 1, 0);
   const isUncontrolled = !!props.debounce || !!props.uncontrolled;
 
@@ -57,8 +62,10 @@ export function useInput<T>(type: string, props: InputProps<T>) {
     lastSeen.current = value;
   }
 
-  useEffect(() => {
-    form?.setFieldValue(id, value);
+  // What the form holds is what the user sees: a value that comes back late must not undo later typing.
+  // biome-ignore lint/correctness/useExhaustiveDependencies: the user's own edits are in the form already
+  useLayoutEffect(() => {
+    form?.setFieldValue(id, local.current);
   }, [form, id, value]);
 
   const emitChange = (next: T) => {
@@ -96,7 +103,7 @@ export function useInput<T>(type: string, props: InputProps<T>) {
     dataAttrs,
     wrapperAttrs: {
       ...{ className, style, label, extra, labelCol, wrapperCol, tooltip, hidden },
-      ...{ layout, nowrap, nolabel },
+      ...{ layout, nowrap, nolabel, initialValue },
       name: id,
       rules: getRules(type, props),
     },

@@ -1,4 +1,6 @@
-import { useState } from 'react';
+import { App, type InputRef } from 'antd';
+import { useEffect, useRef, useState } from 'react';
+import { $t } from 'services/i18n';
 import { Services } from 'views/services';
 import { Form, TextInput, useForm } from 'views/shared/inputs';
 import { ModalLayout } from 'views/shared/ModalLayout';
@@ -12,8 +14,13 @@ interface NameDialogProps {
 
 /** Asks for one name. */
 export function NameDialog({ label, proposeName, onSubmit }: NameDialogProps) {
+  const { message } = App.useApp();
   const [name, setName] = useState(proposeName);
+  const [isBusy, setBusy] = useState(false);
   const form = useForm();
+  const field = useRef<InputRef>(null);
+  // Typing replaces the proposal.
+  useEffect(() => field.current?.focus({ cursor: 'all' }), []);
 
   async function submit() {
     try {
@@ -21,13 +28,20 @@ export function NameDialog({ label, proposeName, onSubmit }: NameDialogProps) {
     } catch {
       return; // the form shows what is wrong
     }
-    await onSubmit(name);
-    Services.WindowsService.actions.closeChildWindow();
+    setBusy(true);
+    try {
+      await onSubmit(name);
+      Services.WindowsService.actions.closeChildWindow();
+    } catch (error) {
+      console.error(error);
+      message.error($t('The name could not be saved. Please try again.'));
+      setBusy(false);
+    }
   }
 
   return (
-    <ModalLayout onOk={submit}>
-      <Form layout="vertical" form={form} onFinish={submit}>
+    <ModalLayout onOk={submit} confirmLoading={isBusy}>
+      <Form layout="vertical" form={form} requiredMark={false} onFinish={submit}>
         <TextInput
           name="name"
           label={label}
@@ -35,7 +49,7 @@ export function NameDialog({ label, proposeName, onSubmit }: NameDialogProps) {
           onChange={setName}
           uncontrolled={false}
           required
-          autoFocus
+          inputRef={field}
         />
         {/* Lets the Enter key submit. */}
         <button type="submit" hidden />

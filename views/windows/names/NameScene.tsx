@@ -23,8 +23,9 @@ export default function NameScene() {
   }
 
   async function submit(name: string) {
+    const { executeCommand } = EditorCommandsService.actions.return;
     if (rename) {
-      EditorCommandsService.actions.executeCommand('RenameSceneCommand', rename, name);
+      await executeCommand('RenameSceneCommand', rename, name);
       return;
     }
     const options = {
@@ -36,12 +37,8 @@ export default function NameScene() {
         },
       }),
     };
-    const id = await EditorCommandsService.actions.return.executeCommand(
-      'CreateSceneCommand',
-      name,
-      options,
-    );
-    ScenesService.views.getScene(id as string)?.makeActive();
+    const id = await executeCommand('CreateSceneCommand', name, options);
+    ScenesService.actions.makeSceneActive(id);
   }
 
   return (
