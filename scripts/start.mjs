@@ -9,7 +9,7 @@ await build();
 
 // In a group of its own, so that Ctrl+C reaches the main process alone, which ends the rest in order.
 const main = fileURLToPath(new URL('../dist/main/main.js', import.meta.url));
-const studio = spawn(process.execPath, ['--enable-source-maps', main, ...process.argv.slice(2)], {
+const studio = spawn(process.execPath, [main, ...process.argv.slice(2)], {
   stdio: 'inherit',
   detached: true,
 });
