@@ -19,17 +19,22 @@ export class Frames {
   constructor(
     private readonly browser: BrowserPipe,
     private readonly desktop: Desktop | null,
+    /** Address that the browser starts with. */
+    firstPage: string,
   ) {
     browser.on('Target.targetDestroyed', ({ targetId }) => {
       for (const frame of this.frames) {
         if (frame.page.targetId === targetId) this.frames.delete(frame);
       }
     });
-    this.opening = this.next(() =>
-      browser.send('Target.setDiscoverTargets', { discover: true }),
-    ).then(frame => {
+    const openFirst = async () => {
+      const frame = await this.next(() =>
+        browser.send('Target.setDiscoverTargets', { discover: true }),
+      );
+      await stands(frame.page, firstPage);
       this.spare = frame;
-    });
+    };
+    this.opening = openFirst();
   }
 
   /** Resolves when the browser stands. */
@@ -66,16 +71,8 @@ export class Frames {
     native.setMaximized(false);
     native.setFullScreen(false);
     const empty = async () => {
-      // An order to show another page would be lost before this one stands.
-      const isEmpty = new Promise<void>(resolve => {
-        const stop = page.on('Page.frameNavigated', ({ frame: { url } }) => {
-          if (url !== 'about:blank') return;
-          stop();
-          resolve();
-        });
-      });
       await page.send('Page.navigate', { url: 'about:blank' });
-      await Promise.race([isEmpty, this.browser.ended]);
+      await stands(page, 'about:blank');
       stopAgreeing();
       this.spare = frame;
     };
@@ -109,4 +106,17 @@ export class Frames {
     this.frames.add(frame);
     return frame;
   }
+}
+
+/** Until then an order to show another page would be lost. */
+async function stands(page: BrowserPage, address: string) {
+  let stop = () => {};
+  const isThere = new Promise<void>(resolve => {
+    stop = page.on('Page.frameNavigated', ({ frame }) => {
+      if (frame.url === address) resolve();
+    });
+  });
+  const { frameTree } = await page.send('Page.getFrameTree');
+  if (frameTree.frame.url !== address) await Promise.race([isThere, page.browser.ended]);
+  stop();
 }

@@ -20,7 +20,7 @@ export async function createShell(options: ShellOptions): Promise<Shell> {
   const browser = new BrowserPipe({
     profileFolder: options.profileFolder,
     flags: [
-      '--app=data:text/html,',
+      `--app=${server.emptyPage}`,
       `--host-resolver-rules=${hostRules}`,
       '--enable-features=SharedArrayBuffer',
       ...(desktop
@@ -29,7 +29,7 @@ export async function createShell(options: ShellOptions): Promise<Shell> {
       ...(options.browserFlags ?? []),
     ],
   });
-  const frames = new Frames(browser, desktop);
+  const frames = new Frames(browser, desktop, server.emptyPage);
   const programs = new SystemPrograms(options.log);
   const release = () => {
     for (const window of [...windows]) window.destroy();

@@ -92,6 +92,12 @@ describe('only our own pages are answered', () => {
     expect((await ask(page, headers)).statusCode).toBe(status);
   });
 
+  test('the page that the browser starts with is open to all, and empty', async () => {
+    const answer = await ask('/empty', { cookie: undefined, 'sec-fetch-site': 'none' });
+    expect([answer.statusCode, await text(answer)]).toEqual([200, '']);
+    expect((await ask('/empty', { host: 'elsewhere.example' })).statusCode).toBe(403);
+  });
+
   test.each([
     ['our page', {}, true, 101],
     ['another user of the machine', { cookie: undefined }, true, 403],

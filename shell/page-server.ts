@@ -33,6 +33,11 @@ export interface PageServerOptions {
  */
 export class PageServer {
   readonly origin = `http://${host}`;
+  /**
+   * The browser starts with it, before it can know the secret. With a page of the same origin it
+   * prepares all that the first real one needs.
+   */
+  readonly emptyPage = `http://${host}/empty`;
   private readonly secret = randomBytes(32).toString('hex');
   private readonly server: Server;
   private readonly sockets = new WebSocketServer({ noServer: true, perMessageDeflate: false });
@@ -109,6 +114,11 @@ export class PageServer {
   }
 
   private async answer(request: IncomingMessage, response: ServerResponse) {
+    if (request.headers.host === host && request.url === '/empty') {
+      response.writeHead(200, { 'content-type': 'text/html' });
+      response.end();
+      return;
+    }
     if (!this.isOurs(request)) return end(response, 403);
     if (request.headers.host === callHost) return this.answerCall(request, response);
     if (request.method !== 'GET' && request.method !== 'HEAD') return end(response, 405);
