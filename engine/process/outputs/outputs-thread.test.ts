@@ -1,3 +1,5 @@
+import { fork } from 'node:child_process';
+import { existsSync, readdirSync, readFileSync } from 'node:fs';
 import { mkdtemp, rm } from 'node:fs/promises';
 import { tmpdir } from 'node:os';
 import path from 'node:path';
@@ -7,8 +9,9 @@ import type { Report } from 'engine/protocol';
 import { build } from 'vite';
 import { afterAll, beforeAll, expect, test, vi } from 'vitest';
 import { OutputsThread } from './index';
+import { recordingTo } from './test-requests';
 import { inspect, missingPictures, TestSignal, testCanvas } from './test-signal';
-import { recordingTo, sleep } from './test-studio';
+import { sleep } from './test-studio';
 
 vi.setConfig({ testTimeout: 30_000, hookTimeout: 30_000 });
 
@@ -19,7 +22,16 @@ beforeAll(async () => {
     configFile: false,
     logLevel: 'error',
     resolve: { tsconfigPaths: true },
-    build: { outDir: folder, ssr: path.join(import.meta.dirname, 'outputs-thread.ts') },
+    build: {
+      outDir: folder,
+      ssr: true,
+      rolldownOptions: {
+        input: ['outputs-thread.ts', 'recorder.fixture.ts'].map(file =>
+          path.join(import.meta.dirname, file),
+        ),
+        output: { entryFileNames: '[name].mjs' },
+      },
+    },
     ssr: { noExternal: true },
   });
 });
@@ -34,7 +46,7 @@ test('pictures and sound reach the thread of the outputs whole and at their time
     },
   } as unknown as SoundSide;
   const reports: Report[] = [];
-  const file = pathToFileURL(path.join(folder, 'outputs-thread.js'));
+  const file = pathToFileURL(path.join(folder, 'outputs-thread.mjs'));
   const outputs = new OutputsThread(file, report => reports.push(report), sound);
   const until = (signal: string) =>
     vi.waitUntil(
@@ -68,4 +80,23 @@ test('pictures and sound reach the thread of the outputs whole and at their time
   expect(missingPictures(media.counts)).toBeLessThanOrEqual(skippedFrames.get(1) ?? 0);
   expect(media.soundOffsets.length).toBeGreaterThan(0);
   for (const offset of media.soundOffsets) expect(Math.abs(offset)).toBeLessThan(40);
+});
+
+test('a recording outlives the engine, and nothing that wrote it stays behind', async () => {
+  const recordings = path.join(folder, 'orphans');
+  const engine = fork(path.join(folder, 'recorder.fixture.mjs'), [recordings]);
+  const reports: Report[] = [];
+  engine.on('message', (report: Report) => reports.push(report));
+  await vi.waitUntil(() => reports.length === 2, { timeout: 15_000 });
+  await sleep(3000);
+  const writers = readFileSync(`/proc/${engine.pid}/task/${engine.pid}/children`, 'utf8');
+  engine.kill('SIGKILL');
+
+  const isRunning = (id: string) => existsSync(`/proc/${id}`);
+  expect(writers.trim().split(' ')).toHaveLength(2);
+  await vi.waitUntil(() => !writers.trim().split(' ').some(isRunning), { timeout: 10_000 });
+  const [file] = readdirSync(recordings);
+  const media = await inspect(path.join(recordings, file));
+  expect(media.frames).toBeGreaterThan(30);
+  expect(media.codecs).toEqual(['h264', 'aac']);
 });

@@ -5,8 +5,9 @@ import path from 'node:path';
 import type { RecordingStart } from 'engine/protocol';
 import { afterAll, beforeAll, describe, expect, test, vi } from 'vitest';
 import { MediaFile } from './media-file';
+import { recordingTo, replaysTo, track } from './test-requests';
 import { inspect, missingPictures, testCanvas } from './test-signal';
-import { recordingTo, replaysTo, sleep, TestStudio, track } from './test-studio';
+import { sleep, TestStudio } from './test-studio';
 
 vi.setConfig({ testTimeout: 20_000 });
 

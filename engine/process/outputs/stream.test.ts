@@ -2,8 +2,9 @@ import { execFileSync } from 'node:child_process';
 import type { StreamStart } from 'engine/protocol';
 import { afterAll, beforeAll, describe, expect, test, vi } from 'vitest';
 import { RtmpServer } from '../../../test/rtmp-server';
+import { encoder, streamTo } from './test-requests';
 import { inspect, missingPictures, testCanvas } from './test-signal';
-import { encoder, sleep, streamTo, TestStudio } from './test-studio';
+import { sleep, TestStudio } from './test-studio';
 
 vi.setConfig({ testTimeout: 30_000 });
 
