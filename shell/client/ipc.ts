@@ -1,4 +1,8 @@
-/** Messages between the main process and one window (or the worker), as all services and views use them. */
+/**
+ * Messages between the main process and one window (or the worker), as all services and views use
+ * them. They travel as JSON: in lists an `undefined` arrives as `null`. What arrives before anybody
+ * listens to its channel is lost.
+ */
 export interface Ipc {
   /** One way, in order. */
   send(channel: string, ...args: unknown[]): void;
