@@ -10,6 +10,7 @@ import { type MovieOptions, movieCommand } from './movie-command';
 const USUAL_FRAMES = 6;
 /** Files hold sound and picture of one moment far apart: to get to one, some of the other must wait. */
 const MOST_FRAMES = 60;
+const MOST_FRAME_BYTES = 256 * 1024 * 1024;
 const ENOUGH_SOUND_MS = 300;
 const USUAL_SOUND_MS = 1500;
 const MOST_SOUND_MS = 20_000;
@@ -29,6 +30,7 @@ export class Movie {
   private readonly bitmap: Bitmap | null = null;
   private readonly sound: Readable | null = null;
   private readonly timer = setInterval(() => this.look(), LOOK_EVERY_MS);
+  private readonly mostFrames: number = USUAL_FRAMES;
   private takenFrames = 0;
   /** Address of a picture that is due and hasn't been asked for yet. */
   private newest: number | null = null;
@@ -46,6 +48,8 @@ export class Movie {
     private readonly onEnd: (error: string | null) => void,
   ) {
     const { video, hasSound } = options.info;
+    // First of all, since it fails when no memory is left.
+    if (video) this.bitmap = compositor.createBitmap(video.width, video.height);
     this.command = spawn('ffmpeg', movieCommand(options), {
       stdio: ['ignore', 'pipe', 'pipe', 'pipe'],
     });
@@ -53,7 +57,7 @@ export class Movie {
     if (video) {
       const { width, height, hasAlpha } = video;
       const length = hasAlpha ? width * height * 4 : planarLength(width, height);
-      this.bitmap = compositor.createBitmap(width, height);
+      this.mostFrames = Math.min(MOST_FRAMES, Math.ceil(MOST_FRAME_BYTES / length));
       const { memory } = compositor;
       this.frames = new FrameQueue(memory, pictures, length, USUAL_FRAMES, () => this.onFrame());
     } else {
@@ -180,7 +184,7 @@ export class Movie {
   private balance() {
     const soundAhead = this.soundEnd - performance.now();
     const soundIsShort = this.sound !== null && !this.hasAll && soundAhead < ENOUGH_SOUND_MS;
-    this.frames?.setLimit(soundIsShort ? MOST_FRAMES : USUAL_FRAMES);
+    this.frames?.setLimit(soundIsShort ? this.mostFrames : USUAL_FRAMES);
     if (!this.sound) return;
     const pictureIsShort = this.frames !== null && !this.hasAll && this.frames.waiting === 0;
     const isEnough = soundAhead > (pictureIsShort ? MOST_SOUND_MS : USUAL_SOUND_MS);

@@ -3,6 +3,7 @@ import { tmpdir } from 'node:os';
 import { join } from 'node:path';
 import { createCanvas } from '@napi-rs/canvas';
 import { afterAll, beforeAll, expect, test } from 'vitest';
+import { context } from './test-records';
 import { eventually, pixelAt, TestStudio } from './test-studio';
 
 const red = 0xff0000ff;
@@ -86,6 +87,43 @@ test('outputs get each canvas as often as its rate says, apart where items say s
   const recorded = await (await studio.watch({ mode: 'recording' }))();
   expect(pixelAt(streamed, 160, 10)).toEqual([0, 0, 0]);
   expect(pixelAt(recorded, 160, 10)).toEqual([0, 255, 0]);
+});
+
+test('frames that the engine is too late for are left out and counted', async () => {
+  studio.given.length = 0;
+  studio.skipped = 0;
+  studio.wanted.add('1 program');
+  await eventually(() => expect(studio.given.length).toBeGreaterThan(3));
+  const busyUntil = performance.now() + 200;
+  while (performance.now() < busyUntil);
+  const { length } = studio.given;
+  await eventually(() => expect(studio.given.length).toBeGreaterThan(length + 3));
+  studio.wanted.clear();
+  const [first] = studio.given;
+  const due = 1 + (studio.given.at(-1)!.time - first.time) / (1000 / 30);
+  expect(studio.skipped).toBeGreaterThanOrEqual(5);
+  expect(Math.round(due)).toBe(studio.given.length + studio.skipped);
+});
+
+test('two canvases have their own size and their own items, also in nested scenes', async () => {
+  studio.apply(context(2, 90, 160, 60));
+  studio.scene(15, [
+    { source: 1, x: 10, y: 10 },
+    { source: 2, x: 10, y: 100, context: 2 },
+  ]);
+  studio.scene(16, [{ source: 15 }, { source: 15, context: 2 }]);
+  studio.program(16);
+  const wide = await (await studio.watch())();
+  const high = await (await studio.watch({ context: 2, width: 90, height: 160 }))();
+  expect([pixelAt(wide, 20, 20), pixelAt(wide, 20, 110)]).toEqual([
+    [255, 0, 0],
+    [0, 0, 0],
+  ]);
+  expect([pixelAt(high, 20, 20), pixelAt(high, 20, 110)]).toEqual([
+    [0, 0, 0],
+    [0, 255, 0],
+  ]);
+  studio.apply({ op: 'drop-context', contextId: 2 });
 });
 
 test('a fade passes the middle and reports its stop, a cut only its stop', async () => {

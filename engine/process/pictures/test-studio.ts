@@ -33,6 +33,7 @@ export class TestStudio {
   readonly soundOf = new Map<number, { samples: number; peak: number }>();
   readonly wanted = new Set<string>();
   readonly given: Omit<ComposedPicture, 'i420'>[] = [];
+  skipped = 0;
   private readonly folder = mkdtempSync(join(tmpdir(), 'studio-'));
   private pictures!: PicturesSide;
   private sockets: WebSocket[] = [];
@@ -77,7 +78,9 @@ export class TestStudio {
     apply() {},
     wants: (contextId, mode) => this.wanted.has(`${contextId} ${mode}`),
     onPicture: ({ i420: _, ...picture }) => this.given.push(picture),
-    onSkipped() {},
+    onSkipped: (_, count) => {
+      this.skipped += count;
+    },
     figures: () => ({
       droppedFrames: 0,
       droppedPercentage: 0,
