@@ -37,6 +37,16 @@ test('closing the main window ends every process', async () => {
   await allEnded(processes);
 });
 
+test('the end of a session, which every process is told of, is an end in order', async () => {
+  await start();
+  const { processes } = studio;
+  for (const { pid } of processes) process.kill(pid, 'SIGTERM');
+  expect(await studio.ended).toBe(0);
+  await allEnded(processes);
+  expect(studio.log).not.toContain('[error]');
+  expect(readFileSync(join(studio.userData, 'appState'), 'utf8')).toContain('"clean_exit"');
+});
+
 test('a second start hands over its links and clears nothing', async () => {
   await start();
   const { log } = studio;

@@ -61,6 +61,7 @@ export class Studio {
   /** What the user is told once everything has ended. */
   private farewell: typeof runFailure | null = null;
   private restartArguments: string[] | null = null;
+  private isEndWanted = false;
   private isQuitting = false;
   /** The user may still be reading the farewell. */
   private hasEnded = false;
@@ -113,7 +114,7 @@ export class Studio {
     for (const signal of ['SIGINT', 'SIGTERM', 'SIGHUP'] as const) {
       process.on(signal, () => {
         if (this.hasEnded) process.exit();
-        this.shutdown.start();
+        this.end();
       });
     }
     try {
@@ -144,7 +145,7 @@ export class Studio {
       backgroundColor,
     });
     window.onCloseRequest(() => {
-      this.shutdown.start();
+      this.end();
       return false;
     });
     // Some ends can't be refused.
@@ -206,6 +207,12 @@ export class Studio {
 
   private restart(argv = process.argv.slice(2)) {
     this.restartArguments = argv;
+    this.end();
+  }
+
+  /** Because somebody asked for it. */
+  private end() {
+    this.isEndWanted = true;
     this.shutdown.start();
   }
 
@@ -224,6 +231,7 @@ export class Studio {
   }
 
   private onBrowserGone() {
+    if (this.isEndWanted) return; // at the end of a session everything is ended at once
     this.options.log.error('The browser that shows the windows has ended.');
     this.farewell ??= runFailure;
     this.shutdown.start();

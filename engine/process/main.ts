@@ -7,12 +7,12 @@ import { constants, setPriority } from 'node:os';
 import type { Change, DeviceList, EngineStart, Report } from 'engine/protocol';
 import { isDeepEqual } from 'util/deep-equal';
 import { Cameras } from './devices/cameras';
+import { drawInThreads } from './drawing/drawing-client';
 import { LoadMeter } from './load';
 import { createOutputs } from './outputs';
 import type { Outputs, SoundSide } from './parts';
 import { PicturesSide } from './pictures';
 import { createSoundSide } from './sound';
-import { createPictureReader } from './sources/picture-reader';
 
 const FIGURES_EVERY_MS = 1000;
 const DEVICES_EVERY_MS = 10_000;
@@ -40,13 +40,9 @@ async function start(message: EngineStart) {
   const compositor = new WebAssembly.Module(
     readFileSync(new URL('./compositor.wasm', import.meta.url)),
   );
-  const pictureThread = new URL('./picture-thread.js', import.meta.url);
-  const readers = {
-    readPicture: createPictureReader<string>(pictureThread),
-    readFrame: createPictureReader<Uint8Array>(pictureThread),
-  };
+  const drawing = drawInThreads(new URL('./drawing-thread.js', import.meta.url));
   const cameras = new Cameras(message.testDevices);
-  const options = { start: message, tell, sound, outputs, compositor, cameras, ...readers };
+  const options = { start: message, tell, sound, outputs, compositor, cameras, drawing };
   const [pictures] = await Promise.all([PicturesSide.open(options), reportDevices(cameras, sound)]);
   engine = { sound, outputs, pictures };
   reportFigures(engine);
@@ -117,8 +113,8 @@ async function end() {
 comeFirst();
 process.on('uncaughtException', complain);
 process.on('unhandledRejection', complain);
-// The terminal interrupts the whole group of processes; the studio decides when the engine ends.
-process.on('SIGINT', () => {});
+// A terminal and the end of a session reach every process; the studio decides when the engine ends.
+for (const signal of ['SIGINT', 'SIGTERM', 'SIGHUP']) process.on(signal, () => {});
 process.on('disconnect', end);
 process.once('message', (message: EngineStart) => {
   process.on('message', apply);

@@ -6,6 +6,8 @@ import type { Ipc, StartRecord } from './ipc';
 export function connectWorker(): Promise<{ ipc: Ipc; record: StartRecord }> {
   // Without the main process there is nobody left to work for.
   process.once('disconnect', () => process.exit());
+  // A terminal and the end of a session reach every process. The main process then ends this one in order.
+  for (const signal of ['SIGINT', 'SIGTERM', 'SIGHUP']) process.on(signal, () => {});
   return new Promise(resolve => {
     process.once('message', (record: StartRecord) => resolve({ ipc: new WorkerIpc(), record }));
   });
