@@ -11,7 +11,19 @@ import { setUp } from './setup.mjs';
 setUp({ forTests: true });
 const { build } = await import('./build.mjs');
 await build();
-const { runnerImport } = await import('vite');
+const { createServer, createServerModuleRunner } = await import('vite');
+
+// Rows are TypeScript and import the studio's own modules.
+const server = await createServer({
+  configFile: false,
+  root: fileURLToPath(new URL('..', import.meta.url)),
+  appType: 'custom',
+  resolve: { tsconfigPaths: true },
+  optimizeDeps: { noDiscovery: true },
+  logLevel: 'error',
+  server: { middlewareMode: true, watch: null, ws: false },
+});
+const runner = createServerModuleRunner(server.environments.ssr, { hmr: false });
 
 const folder = fileURLToPath(new URL('bench', import.meta.url));
 const asked = process.argv.slice(2);
@@ -28,9 +40,7 @@ let failures = 0;
 for (const file of files.sort()) {
   if (asked.length > 0 && !asked.includes(parse(file).name)) continue;
   try {
-    // Rows are TypeScript and import the studio's own modules.
-    const { module } = await runnerImport(join(folder, file), { resolve: { tsconfigPaths: true } });
-    const row = module.default;
+    const { default: row } = await runner.import(join(folder, file));
     const { figure, notes } = await row.run();
     const digits = Math.abs(figure) < 10 ? 2 : 0;
     console.log(`${row.name} ${figure.toFixed(digits)} ${row.unit} (goal ${row.goal})`);
