@@ -1,8 +1,8 @@
-import { readFileSync } from 'node:fs';
 import { homedir, tmpdir } from 'node:os';
 import { dirname, join } from 'node:path';
 import { fileURLToPath } from 'node:url';
 import type { StartRecord } from 'shell/client/ipc';
+import { findVideosFolder } from 'util/videos-folder';
 
 /** From a file of dist/main. */
 export const applicationFolder = fileURLToPath(new URL('../..', import.meta.url));
@@ -15,19 +15,7 @@ export function findFolders(environment: NodeJS.ProcessEnv): StartRecord['paths'
     appData,
     userData: join(appData, 'tarvo-client'),
     executable: dirname(process.execPath),
-    videos: findVideosFolder(settings),
+    videos: findVideosFolder(),
     temp: tmpdir(),
   };
-}
-
-/** The desktop writes its users' own names for such folders into a file of shell variables. */
-function findVideosFolder(settings: string) {
-  try {
-    const names = readFileSync(join(settings, 'user-dirs.dirs'), 'utf8');
-    const videos = /^XDG_VIDEOS_DIR="(.*)"/m.exec(names)?.[1];
-    if (videos) return videos.replace('$HOME', homedir());
-  } catch {
-    // Without a desktop there is no such file.
-  }
-  return join(homedir(), 'Videos');
 }
