@@ -33,14 +33,14 @@ export const colourCorrection: CreateFilter = (settings, tools) =>
 
 /** A file with 32 tiles of 32 x 32 pixels side by side: red to the right, green down, blue by tile. */
 export const lookUpTable: CreateFilter = (settings, tools) => {
-  const { compositor, readPicture, warn } = tools;
+  const { compositor, drawing, warn } = tools;
   const file = toText(settings.image_path);
   const amount = toNumber(settings.clut_amount, 0, 1, 1);
   let table: ColourTable | null = null;
   let isClosed = false;
 
   async function load() {
-    const { width, height, pixels } = await readPicture(file);
+    const { width, height, pixels } = await drawing.decodePicture(file);
     if (width !== TABLE_SIDE ** 2 || height !== TABLE_SIDE) {
       throw new Error(`It has ${width}x${height} pixels, not ${TABLE_SIDE ** 2}x${TABLE_SIDE}`);
     }

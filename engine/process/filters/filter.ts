@@ -1,8 +1,8 @@
 import type { Settings } from 'engine/protocol';
 import type { Bitmap } from '../compositor/bitmap';
 import type { Compositor, Surface } from '../compositor/compositor';
+import type { Drawing } from '../drawing/drawing';
 import type { EngineTime } from '../parts';
-import type { ReadPicture } from '../sources/decode-picture';
 
 export interface Size {
   width: number;
@@ -26,7 +26,7 @@ export interface PictureFilter {
 
 export interface FilterTools {
   compositor: Compositor;
-  readPicture: ReadPicture;
+  drawing: Drawing;
   warn(message: string): void;
 }
 

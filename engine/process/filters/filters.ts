@@ -2,9 +2,9 @@ import type { FilterState, Handle } from 'engine/protocol';
 import { isDeepEqual } from 'util/deep-equal';
 import type { Bitmap } from '../compositor/bitmap';
 import type { Compositor } from '../compositor/compositor';
+import type { Drawing } from '../drawing/drawing';
 import type { EngineTime, Tell } from '../parts';
 import type { Surfaces } from '../pictures/surfaces';
-import type { ReadPicture } from '../sources/decode-picture';
 import { chromaKey, colourCorrection, colourKey, lookUpTable, sharpness } from './colour-filters';
 import { delay } from './delay-filter';
 import type { CreateFilter, PictureFilter, Size } from './filter';
@@ -40,7 +40,7 @@ export class Filters {
   constructor(
     private readonly compositor: Compositor,
     private readonly surfaces: Surfaces,
-    private readonly readPicture: ReadPicture,
+    private readonly drawing: Drawing,
     private readonly tell: Tell,
   ) {}
 
@@ -97,10 +97,10 @@ export class Filters {
   private filter({ state, filters }: Entry, view: string): PictureFilter {
     let filter = filters.get(view);
     if (!filter) {
-      const { compositor, readPicture } = this;
+      const { compositor, drawing } = this;
       const warn = (message: string) =>
         this.tell({ report: 'log', level: 'warn', message: `${state.name}: ${message}` });
-      filter = kinds[state.type](state.settings, { compositor, readPicture, warn });
+      filter = kinds[state.type](state.settings, { compositor, drawing, warn });
       filters.set(view, filter);
     }
     return filter;

@@ -10,7 +10,7 @@ const blends: Record<string, number> = {
 };
 
 /** Lays a picture file over the source: as a mask, or mixed with its colours. */
-export const mask: CreateFilter = (settings, { compositor, readPicture, warn }) => {
+export const mask: CreateFilter = (settings, { compositor, drawing, warn }) => {
   const file = toText(settings.image_path);
   const kind = toText(settings.type);
   const opacity = toNumber(settings.opacity, 0, 1, 1);
@@ -21,7 +21,7 @@ export const mask: CreateFilter = (settings, { compositor, readPicture, warn }) 
   let isClosed = false;
 
   async function load() {
-    const { width, height, pixels } = await readPicture(file);
+    const { width, height, pixels } = await drawing.decodePicture(file);
     if (isClosed) return;
     if (kind === 'color_mask') lightToAlpha(pixels);
     picture = Bitmap.from(compositor.memory, width, height, pixels);

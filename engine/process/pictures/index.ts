@@ -2,14 +2,13 @@ import { join } from 'node:path';
 import type { Change, EngineStart, RenderingMode } from 'engine/protocol';
 import { Compositor } from '../compositor/compositor';
 import type { Cameras } from '../devices/cameras';
+import type { Drawing } from '../drawing/drawing';
 import { Filters } from '../filters/filters';
 import { Model } from '../model';
-import type { decodeFrame } from '../pages/decode-frame';
 import { PageBrowser } from '../pages/page-browser';
 import type { Outputs, SoundSide, Tell } from '../parts';
 import { DisplayDrawer } from '../previews/display-drawer';
 import { PreviewServer } from '../previews/preview-server';
-import type { ReadPicture } from '../sources/decode-picture';
 import { Sources } from '../sources/sources';
 import { TransitionRuns } from '../transitions/transition-runs';
 import { type Frame, FrameClock } from './clock';
@@ -28,8 +27,7 @@ export interface PicturesOptions {
   sound: SoundSide;
   outputs: Outputs;
   compositor: WebAssembly.Module;
-  readPicture: ReadPicture;
-  readFrame: typeof decodeFrame;
+  drawing: Drawing;
   cameras: Cameras;
 }
 
@@ -52,16 +50,15 @@ export class PicturesSide {
     private readonly server: PreviewServer,
   ) {
     const { model } = this;
-    const { tell, sound, readPicture, readFrame, cameras } = options;
+    const { tell, sound, drawing, cameras } = options;
     const compositor = new Compositor(options.compositor);
     this.compositor = compositor;
     this.surfaces = new Surfaces(compositor);
-    this.filters = new Filters(compositor, this.surfaces, readPicture, tell);
+    this.filters = new Filters(compositor, this.surfaces, drawing, tell);
     const { filters } = this;
     this.browser = new PageBrowser(join(options.start.userDataFolder, 'page-sources'));
     const { browser } = this;
-    const readers = { readPicture, readFrame };
-    this.sources = new Sources({ compositor, sound, tell, cameras, filters, browser, ...readers });
+    this.sources = new Sources({ compositor, sound, tell, cameras, filters, browser, drawing });
     this.runs = new TransitionRuns(compositor, sound, tell);
     this.renderer = new Renderer(
       model,

@@ -13,9 +13,8 @@ import { vi } from 'vitest';
 import { WebSocket } from 'ws';
 import { compileCompositor } from '../compositor/test-compositor';
 import { Cameras } from '../devices/cameras';
-import { decodeFrame } from '../pages/decode-frame';
+import { drawing } from '../drawing/drawing';
 import type { ComposedPicture, Outputs, SoundSide } from '../parts';
-import { decodePicture } from '../sources/decode-picture';
 import { PicturesSide } from '.';
 import { context, display, type ItemPart, input, program, scene } from './test-records';
 
@@ -46,8 +45,7 @@ export class TestStudio {
       sound: studio.sound,
       outputs: studio.outputs,
       compositor: await compileCompositor(),
-      readPicture: decodePicture,
-      readFrame: decodeFrame,
+      drawing,
       cameras: new Cameras(testDevices),
     });
     studio.apply(context(1, 320, 180, 30));

@@ -3,7 +3,6 @@ import { Bitmap } from '../compositor/bitmap';
 import type { UsedDevice } from '../devices/live-devices';
 import { listScreens } from '../devices/screens';
 import type { Use } from '../pictures/uses';
-import { drawPlaceholder } from './placeholder';
 import { toText } from './settings';
 import type { PictureSource, SourceTools } from './source';
 
@@ -94,7 +93,7 @@ export class CaptureSource implements PictureSource {
     const placeholderOf = `${picture}\n${message}`;
     if (placeholderOf === this.placeholderOf) return;
     this.placeholderOf = placeholderOf;
-    const { width, height, pixels } = await drawPlaceholder(picture, message);
+    const { width, height, pixels } = await this.tools.drawing.drawPlaceholder(picture, message);
     if (placeholderOf !== this.placeholderOf) return;
     this.placeholder?.release();
     this.placeholder = Bitmap.from(this.tools.compositor.memory, width, height, pixels);

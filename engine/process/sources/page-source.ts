@@ -97,7 +97,7 @@ export class PageSource implements PictureSource {
 
   private async show(page: WebPage, png: Buffer) {
     try {
-      const { width, height, pixels, opaque } = await this.tools.readFrame(png);
+      const { width, height, pixels, opaque } = await this.tools.drawing.decodeFrame(png);
       const isRight = width === this.options?.width && height === this.options.height;
       if (page !== this.page || !isRight) return;
       this.bitmap ??= Bitmap.create(this.tools.compositor.memory, width, height);

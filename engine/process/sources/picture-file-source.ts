@@ -1,12 +1,12 @@
 import type { InputState } from 'engine/protocol';
 import { imageSizeFromFile } from 'image-size/fromFile';
 import { Bitmap } from '../compositor/bitmap';
+import type { DecodedPicture } from '../drawing/decode-picture';
 import { readAnimation } from '../media/animation';
 import { Movie } from '../media/movie';
 import type { MovieOptions } from '../media/movie-command';
 import type { EngineTime } from '../parts';
 import type { Use } from '../pictures/uses';
-import type { DecodedPicture } from './decode-picture';
 import { toText } from './settings';
 import type { PictureSource, SourceTools } from './source';
 import { watchFile } from './watch-file';
@@ -95,7 +95,7 @@ export class PictureFileSource implements PictureSource {
     this.stopWatching ??= watchFile(file, () => this.reload());
     try {
       const options = await readAnimation(file);
-      const picture = options ? null : await this.tools.readPicture(file);
+      const picture = options ? null : await this.tools.drawing.decodePicture(file);
       if (attempt !== this.attempt) return;
       this.unload();
       if (picture) this.showStill(picture);

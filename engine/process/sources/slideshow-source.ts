@@ -133,7 +133,7 @@ export class SlideshowSource implements PictureSource {
     const order = ++this.order;
     const file = this.files[index];
     try {
-      const { width, height, pixels, opaque } = await this.tools.readPicture(file);
+      const { width, height, pixels, opaque } = await this.tools.drawing.decodePicture(file);
       if (order !== this.order) return null;
       const bitmap = Bitmap.from(this.tools.compositor.memory, width, height, pixels);
       bitmap.opaque = opaque;

@@ -3,11 +3,10 @@ import type { Bitmap } from '../compositor/bitmap';
 import type { Compositor } from '../compositor/compositor';
 import type { Cameras } from '../devices/cameras';
 import type { LiveDevices } from '../devices/live-devices';
-import type { decodeFrame } from '../pages/decode-frame';
+import type { Drawing } from '../drawing/drawing';
 import type { PageBrowser } from '../pages/page-browser';
 import type { EngineTime, SoundSink } from '../parts';
 import type { Use } from '../pictures/uses';
-import type { ReadPicture } from './decode-picture';
 
 /** Something that has a picture, or none yet. */
 export interface PictureSource {
@@ -24,9 +23,7 @@ export interface PictureSource {
 export interface SourceTools {
   handle: number;
   compositor: Compositor;
-  readPicture: ReadPicture;
-  /** Apart from files, so that no page waits for a large one. */
-  readFrame: typeof decodeFrame;
+  drawing: Drawing;
   browser: PageBrowser;
   devices: LiveDevices;
   cameras: Cameras;

@@ -1,9 +1,10 @@
 import { createReadStream } from 'node:fs';
 import type { InputState } from 'engine/protocol';
 import { Bitmap } from '../compositor/bitmap';
+import type { TextStyle } from '../drawing/text';
 import { toColour, toNumber, toText, toWhole } from './settings';
 import type { PictureSource, SourceTools } from './source';
-import { drawText, type TextStyle } from './text-layout';
+
 import { watchFile } from './watch-file';
 
 /** More than any canvas shows; a log file may be endless. */
@@ -15,6 +16,7 @@ export class TextSource implements PictureSource {
   private text = '';
   private file = '';
   private stopWatching: (() => void) | null = null;
+  private order = 0;
 
   constructor(
     private readonly tools: SourceTools,
@@ -43,6 +45,7 @@ export class TextSource implements PictureSource {
 
   close() {
     this.stopWatching?.();
+    this.order++;
     this.file = '';
     this.bitmap?.release();
     this.bitmap = null;
@@ -65,15 +68,23 @@ export class TextSource implements PictureSource {
     this.draw();
   }
 
-  private draw() {
+  /** The old text stays until the new one has been drawn. */
+  private async draw() {
+    const order = ++this.order;
+    const { compositor, drawing, setSize, warn } = this.tools;
+    const text = this.text.slice(0, MOST_BYTES);
+    const picture = await drawing.drawText(text, this.style).catch(error => {
+      warn(`Its text can't be drawn: ${error.message}`);
+      return null;
+    });
+    if (order !== this.order) return;
     this.bitmap?.release();
     this.bitmap = null;
-    const picture = drawText(this.text.slice(0, MOST_BYTES), this.style);
     if (picture) {
       const { width, height, pixels } = picture;
-      this.bitmap = Bitmap.from(this.tools.compositor.memory, width, height, pixels);
+      this.bitmap = Bitmap.from(compositor.memory, width, height, pixels);
     }
-    this.tools.setSize(picture?.width ?? 0, picture?.height ?? 0);
+    setSize(picture?.width ?? 0, picture?.height ?? 0);
   }
 }
 

@@ -43,7 +43,7 @@ export const cssColour = (colour: number): string =>
 const scratch = createCanvas(1, 1).getContext('2d');
 
 /** Null for a text that shows nothing. */
-export function drawText(text: string, style: TextStyle): DecodedPicture | null {
+export async function drawText(text: string, style: TextStyle): Promise<DecodedPicture | null> {
   scratch.font = fontOf(style);
   const { fontBoundingBoxAscent, fontBoundingBoxDescent } = scratch.measureText('x');
   const lineHeight = Math.ceil(fontBoundingBoxAscent + fontBoundingBoxDescent);
@@ -68,7 +68,7 @@ export function drawText(text: string, style: TextStyle): DecodedPicture | null 
     if (top >= height) break;
     context.fillText(line, 0, top + fontBoundingBoxAscent);
   }
-  return { width, height, pixels: canvas.data(), opaque: false };
+  return { width, height, pixels: new Uint8Array(canvas.data()), opaque: false };
 }
 
 /** Breaks between words, and inside a word that is wider than the whole line. */

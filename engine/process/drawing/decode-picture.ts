@@ -12,9 +12,7 @@ export interface DecodedPicture {
   opaque: boolean;
 }
 
-export type ReadPicture = (file: string) => Promise<DecodedPicture>;
-
-/** Reads a picture file of any kind that the canvas library or ffmpeg knows. */
+/** Reads a picture file of any kind that the canvas library or ffmpeg knows, or what one would hold. */
 export async function decodePicture(source: string | Uint8Array): Promise<DecodedPicture> {
   const image = await (typeof source === 'string' ? loadFile(source) : loadImage(source));
   const { width, height } = image;

@@ -1,5 +1,5 @@
 import { decode } from 'fast-png';
-import { type DecodedPicture, decodePicture, isOpaque } from '../sources/decode-picture';
+import { type DecodedPicture, decodePicture, isOpaque } from './decode-picture';
 
 /**
  * Reads the browser's picture of a page. Against the rules of the format its colours are already

@@ -21,5 +21,5 @@ export async function drawPlaceholder(file: string, message: string): Promise<De
   context.textAlign = 'center';
   context.fillStyle = '#ffffff';
   context.fillText(message, width / 2, image ? height - 50 : height / 2, width - 80);
-  return { width, height, pixels: canvas.data(), opaque: true };
+  return { width, height, pixels: new Uint8Array(canvas.data()), opaque: true };
 }
