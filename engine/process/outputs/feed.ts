@@ -10,6 +10,9 @@ export interface FeedEvents {
   onEnd(error: string | null): void;
 }
 
+/** Nobody waits for ever for pictures that are no longer composed. */
+const lastPacketWithinMs = 20_000;
+
 /**
  * The packets of one output: it begins at a key frame, carries the output's own sound tracks, and
  * ends once everything up to the time of the stop has come out of the encoder.
@@ -21,7 +24,10 @@ export class Feed {
   /** Where sound ends, once all pictures have come. */
   private soundUntil: EngineTime | null = null;
   private openTracks: Set<number>;
+  /** When the output begins, if it joins an encoder that runs. */
+  private beginAt: EngineTime = 0;
   private startTimer: NodeJS.Timeout | undefined;
+  private patience: NodeJS.Timeout | undefined;
   private over = false;
 
   constructor(
@@ -37,7 +43,6 @@ export class Feed {
     this.startTimer = setTimeout(() => this.events.onStart(time), time - performance.now());
     this.beginAt = time;
   }
-  private beginAt: EngineTime = 0;
 
   take(packet: Packet) {
     if (this.over) return;
@@ -49,12 +54,14 @@ export class Feed {
   finish(until: EngineTime) {
     this.until = until;
     if (until < this.beginAt) this.end(null);
+    else this.patience ??= setTimeout(() => this.end(null), lastPacketWithinMs);
   }
 
   end(error: string | null) {
     if (this.over) return;
     this.over = true;
     clearTimeout(this.startTimer);
+    clearTimeout(this.patience);
     this.release();
     this.events.onEnd(error);
   }

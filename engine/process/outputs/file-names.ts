@@ -48,8 +48,9 @@ export async function reserveFile(
   }
 }
 
-/** Takes back a reserved file that nothing was written to. */
-export async function removeEmptyFile(file: string) {
+/** Takes back a reserved file that nothing was written to; says whether it did. */
+export async function removeEmptyFile(file: string): Promise<boolean> {
   const { size } = await stat(file).catch(() => ({ size: -1 }));
   if (size === 0) await unlink(file).catch(() => {});
+  return size === 0;
 }

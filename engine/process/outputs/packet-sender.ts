@@ -21,7 +21,8 @@ export class PacketSender {
 
   constructor(
     private publisher: RtmpPublisher,
-    private format: PacketFormat,
+    /** Known once there is a packet. */
+    private format: () => PacketFormat,
     private video: EncoderSettings,
     private sound: AudioTrackSettings,
   ) {}
@@ -41,7 +42,7 @@ export class PacketSender {
 
   private begin(time: EngineTime) {
     this.start = time;
-    const { width, height, frameRate, configurations } = this.format;
+    const { width, height, frameRate, configurations } = this.format();
     this.publisher.sendMetadata({
       width,
       height,

@@ -204,8 +204,9 @@ export class Recording {
     await this.preparing;
     if (this.next) await removeEmptyFile(this.next.path);
     await this.announced;
+    const isEmpty = !last || (await removeEmptyFile(last.options.path));
     this.signal('stop', this.failure ?? {});
-    if (last) this.signal('wrote', { file: last.options.path });
+    if (!isEmpty) this.signal('wrote', { file: last.options.path });
     this.settle();
   }
 }

@@ -1,4 +1,5 @@
 import { execFileSync } from 'node:child_process';
+import { randomUUID } from 'node:crypto';
 import type { StreamStart } from 'engine/protocol';
 import { afterAll, beforeAll, describe, expect, test, vi } from 'vitest';
 import { RtmpServer } from '../../../test/rtmp-server';
@@ -25,7 +26,8 @@ afterAll(() => server.close());
 describe.concurrent('a stream', () => {
   test('reaches the server whole, with sound and picture together', async () => {
     const studio = new TestStudio();
-    studio.apply(start(streamTo(server.address, { key: 'whole' })));
+    const key = randomUUID();
+    studio.apply(start(streamTo(server.address, { key })));
     await studio.until('default', 'start');
     await sleep(3000);
     const commands = execFileSync('ps', ['-eo', 'args='], { encoding: 'utf8' });
@@ -35,10 +37,10 @@ describe.concurrent('a stream', () => {
     await studio.close();
 
     expect(studio.of('default')).toEqual([...live, ...ended]);
-    expect(commands).not.toContain('whole');
+    expect(commands).not.toContain(key);
     expect(figures).toMatchObject({ droppedFrames: 0, droppedPercentage: 0 });
     expect(figures.bandwidth).toBeGreaterThan(0);
-    const media = await inspect((await server.recordings('whole'))[0]);
+    const media = await inspect((await server.recordings(key))[0]);
     expect(media.codecs).toEqual(['h264', 'aac']);
     expect(media.frames).toBeGreaterThan(80);
     expect(missingPictures(media.counts)).toBeLessThanOrEqual(studio.skippedPictures);

@@ -112,7 +112,7 @@ export class Stream {
   private onLive(publisher: RtmpPublisher) {
     if (this.state === 'ended') return publisher.destroy();
     const { audio, video, keepDelayOnReconnect } = this.request;
-    this.sender = new PacketSender(publisher, this.feed!.format, video, audio);
+    this.sender = new PacketSender(publisher, () => this.feed!.format, video, audio);
     const first = this.queue.find(isKeyPicture);
     if (this.delayMs > 0 && keepDelayOnReconnect && first) {
       this.delayMs = Math.max(this.delayMs, performance.now() - first.decodeTime);
