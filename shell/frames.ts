@@ -6,6 +6,8 @@ import { HeadlessWindow, type NativeWindow } from './native-window';
 export interface Frame {
   page: BrowserPage;
   native: NativeWindow;
+  /** Settled when the page shows the address; it may still load. */
+  load(address: string): Promise<unknown>;
 }
 
 /** Opens and closes the browser's windows. */
@@ -19,8 +21,8 @@ export class Frames {
   constructor(
     private readonly browser: BrowserPipe,
     private readonly desktop: Desktop | null,
-    /** Address that the browser starts with. */
-    firstPage: string,
+    /** Leads the page that the browser starts with on to its address. */
+    leadFirstPage: (address: string) => void,
   ) {
     browser.on('Target.targetDestroyed', ({ targetId }) => {
       for (const frame of this.frames) {
@@ -31,7 +33,13 @@ export class Frames {
       const frame = await this.next(() =>
         browser.send('Target.setDiscoverTargets', { discover: true }),
       );
-      await stands(frame.page, firstPage);
+      const { load } = frame;
+      frame.load = address => {
+        frame.load = load;
+        const isThere = nextPage(frame.page);
+        leadFirstPage(address);
+        return isThere;
+      };
       this.spare = frame;
     };
     this.opening = openFirst();
@@ -71,8 +79,10 @@ export class Frames {
     native.setMaximized(false);
     native.setFullScreen(false);
     const empty = async () => {
-      await page.send('Page.navigate', { url: 'about:blank' });
-      await stands(page, 'about:blank');
+      // Until it is there an order to show another page would be lost.
+      const isThere = nextPage(page);
+      await frame.load('about:blank');
+      await isThere;
       stopAgreeing();
       this.spare = frame;
     };
@@ -102,21 +112,20 @@ export class Frames {
           page,
           (await browser.send('Browser.getWindowForTarget', { targetId })).windowId,
         );
-    const frame = { page, native };
+    const load = (url: string) => page.send('Page.navigate', { url });
+    const frame = { page, native, load };
     this.frames.add(frame);
     return frame;
   }
 }
 
-/** Until then an order to show another page would be lost. */
-async function stands(page: BrowserPage, address: string) {
-  let stop = () => {};
+function nextPage(page: BrowserPage): Promise<unknown> {
   const isThere = new Promise<void>(resolve => {
-    stop = page.on('Page.frameNavigated', ({ frame }) => {
-      if (frame.url === address) resolve();
+    const stop = page.on('Page.frameNavigated', ({ frame: { parentId } }) => {
+      if (parentId) return;
+      stop();
+      resolve();
     });
   });
-  const { frameTree } = await page.send('Page.getFrameTree');
-  if (frameTree.frame.url !== address) await Promise.race([isThere, page.browser.ended]);
-  stop();
+  return Promise.race([isThere, page.browser.ended]);
 }

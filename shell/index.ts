@@ -20,7 +20,7 @@ export async function createShell(options: ShellOptions): Promise<Shell> {
   const browser = new BrowserPipe({
     profileFolder: options.profileFolder,
     flags: [
-      `--app=${server.emptyPage}`,
+      `--app=${server.firstPage}`,
       `--host-resolver-rules=${hostRules}`,
       '--enable-features=SharedArrayBuffer',
       ...(desktop
@@ -29,7 +29,7 @@ export async function createShell(options: ShellOptions): Promise<Shell> {
       ...(options.browserFlags ?? []),
     ],
   });
-  const frames = new Frames(browser, desktop, server.emptyPage);
+  const frames = new Frames(browser, desktop, address => server.leadFirstPage(address));
   const programs = new SystemPrograms(options.log);
   const release = () => {
     for (const window of [...windows]) window.destroy();
@@ -41,8 +41,8 @@ export async function createShell(options: ShellOptions): Promise<Shell> {
     release();
     throw new Error(how);
   });
-  await Promise.race([frames.ready, failed]);
-  await Promise.all([
+  const prepared = Promise.all([
+    frames.ready,
     browser.send('Storage.setCookies', { cookies: server.cookies }),
     ...['clipboard-read', 'clipboard-write'].map(name =>
       browser.send('Browser.setPermission', {
@@ -52,6 +52,7 @@ export async function createShell(options: ShellOptions): Promise<Shell> {
       }),
     ),
   ]);
+  await Promise.race([prepared, failed]);
 
   let lastId = 0;
   let quits = false;

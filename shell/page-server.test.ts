@@ -92,10 +92,12 @@ describe('only our own pages are answered', () => {
     expect((await ask(page, headers)).statusCode).toBe(status);
   });
 
-  test('the page that the browser starts with is open to all, and empty', async () => {
-    const answer = await ask('/empty', { cookie: undefined, 'sec-fetch-site': 'none' });
-    expect([answer.statusCode, await text(answer)]).toEqual([200, '']);
-    expect((await ask('/empty', { host: 'elsewhere.example' })).statusCode).toBe(403);
+  test('the page that the browser starts with only leads on', async () => {
+    const first = ask('/first', { cookie: undefined, 'sec-fetch-site': 'none' });
+    server.leadFirstPage(`${origin}${page}`);
+    const { statusCode, headers } = await first;
+    expect([statusCode, headers.location]).toEqual([303, `${origin}${page}`]);
+    expect((await ask('/first', { host: 'elsewhere.example' })).statusCode).toBe(403);
   });
 
   test.each([

@@ -34,10 +34,14 @@ export interface PageServerOptions {
 export class PageServer {
   readonly origin = `http://${host}`;
   /**
-   * The browser starts with it, before it can know the secret. With a page of the same origin it
-   * prepares all that the first real one needs.
+   * The browser starts with it, before it can know the secret. The answer waits for the first
+   * window and leads to that one's page, so that no time is lost with another.
    */
-  readonly emptyPage = `http://${host}/empty`;
+  readonly firstPage = `http://${host}/first`;
+  leadFirstPage!: (address: string) => void;
+  private readonly firstAddress = new Promise<string>(resolve => {
+    this.leadFirstPage = resolve;
+  });
   private readonly secret = randomBytes(32).toString('hex');
   private readonly server: Server;
   private readonly sockets = new WebSocketServer({ noServer: true, perMessageDeflate: false });
@@ -114,8 +118,8 @@ export class PageServer {
   }
 
   private async answer(request: IncomingMessage, response: ServerResponse) {
-    if (request.headers.host === host && request.url === '/empty') {
-      response.writeHead(200, { 'content-type': 'text/html' });
+    if (request.headers.host === host && request.url === '/first') {
+      response.writeHead(303, { location: await this.firstAddress, 'cache-control': 'no-store' });
       response.end();
       return;
     }

@@ -83,7 +83,7 @@ export class BrowserWindow implements ShellWindow {
     const color = backgroundColor ? colorOf(backgroundColor) : undefined;
     page.send('Emulation.setDefaultBackgroundColorOverride', { color }).catch(() => {});
     if (show) native.show();
-    await page.send('Page.navigate', { url: this.address });
+    await this.frame.load(this.address);
   }
 
   get destroyed() {
