@@ -43,6 +43,7 @@ export abstract class ModifyTransformCommand extends CombinableCommand {
   shouldCombine(other: this): boolean {
     const { selection } = other;
     return (
+      other.display === this.display &&
       selection.sceneId === this.selection.sceneId &&
       isDeepEqual(selection.getIds(), this.selection.getIds())
     );
