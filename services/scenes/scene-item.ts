@@ -276,7 +276,8 @@ export class SceneItem extends SceneItemNode<SceneItemState> implements Readonly
     const { position, scale, crop, rotation } = this.transform;
     const { baseWidth = this.width, baseHeight = this.height } = this.baseSize;
     return {
-      ...position,
+      x: position.x,
+      y: position.y,
       scaleX: scale.x,
       scaleY: scale.y,
       width: baseWidth,
