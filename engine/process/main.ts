@@ -29,8 +29,13 @@ function tell(report: Report) {
   if (process.connected) process.send?.(report, undefined, undefined, () => {});
 }
 
+let lastComplaint = '';
+
+/** Once, when the same thing goes wrong with every frame. */
 function complain(error: unknown) {
   const message = error instanceof Error ? (error.stack ?? error.message) : String(error);
+  if (message === lastComplaint) return;
+  lastComplaint = message;
   tell({ report: 'log', level: 'error', message });
 }
 

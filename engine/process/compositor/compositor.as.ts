@@ -171,6 +171,9 @@ class Layer {
   blending: i32;
   opaque: i32;
   nearest: i32;
+  // No other rows of the target are touched.
+  startRow: i32;
+  endRow: i32;
 }
 
 @unmanaged
@@ -199,7 +202,7 @@ function composeRows(job: ComposeJob, first: i32, end: i32, scratch: usize): voi
     }
     for (let index = 0; index < job.count; index++) {
       const layer = changetype<Layer>(job.layers + <usize>index * offsetof<Layer>());
-      drawLayer(layer, row, width, y, scratch);
+      if (y >= layer.startRow && y < layer.endRow) drawLayer(layer, row, width, y, scratch);
     }
     if (job.planar) {
       // A last column without a partner is its own.

@@ -228,3 +228,14 @@ test('memory grows and is used again', () => {
   expect(compositor.memory.memory.buffer.byteLength).toBeLessThan(400e6);
   expect(() => compositor.createBitmap(20_000, 10)).toThrow('20000x10');
 });
+
+test('gives up what nobody sees before the memory grows without need', () => {
+  const kept: Bitmap[] = [];
+  compositor.memory.makeRoom = () => {
+    for (const each of kept.splice(0)) each.release();
+  };
+  // Each takes 256 MB.
+  for (let count = 0; count < 12; count++) kept.push(compositor.createBitmap(8192, 8192));
+  expect(compositor.memory.memory.buffer.byteLength).toBeLessThan(1.5e9);
+  compositor.memory.makeRoom();
+});

@@ -54,7 +54,7 @@ const Kind = {
 } as const;
 /** Colours a side of a table for `recolour`. */
 export const TABLE_SIDE = 32;
-const WORDS_IN_LAYER = 20;
+const WORDS_IN_LAYER = 22;
 const SCRATCH_BYTES = 2 * 65536 + 512;
 /** Waking the other threads takes longer than this many pixels. */
 const SMALL_JOB = 40_000;
@@ -354,6 +354,8 @@ export class Compositor {
       recipe[at + 18] = layer.blending;
       recipe[at + 19] = picture.opaque ? 1 : 0;
       recipe[at + 20] = layer.nearest ? 1 : 0;
+      recipe[at + 21] = layer.startRow;
+      recipe[at + 22] = layer.endRow;
       at += WORDS_IN_LAYER + 1;
     }
     return length;
@@ -415,6 +417,8 @@ interface PreparedLayer {
   opacity: number;
   blending: number;
   nearest: boolean;
+  startRow: number;
+  endRow: number;
   /** Nothing below can be seen. */
   covers: boolean;
 }
@@ -448,5 +452,9 @@ function prepareLayer(layer: Layer, target: Bitmap): PreparedLayer | null {
     topEdge <= 0 &&
     rightEdge >= target.width &&
     bottomEdge >= target.height;
-  return { picture, toPicture, left, top, right, bottom, opacity, blending, nearest, covers };
+  // Soft edges reach half a pixel further.
+  const startRow = Math.max(0, Math.floor(topEdge) - 1);
+  const endRow = Math.min(target.height, Math.ceil(bottomEdge) + 1);
+  const edges = { left, top, right, bottom, startRow, endRow };
+  return { picture, toPicture, ...edges, opacity, blending, nearest, covers };
 }

@@ -7,6 +7,8 @@ const PAGE = 65536;
 const INITIAL_PAGES = 1024;
 const MOST_PAGES = 65536;
 const LEAST_GROWTH = 512;
+/** Above this, pictures that nobody sees are given up before the memory grows. */
+const COMFORTABLE_BYTES = 1024 * 1024 * 1024;
 /** Below lie the words that control the threads. */
 const FIRST_ADDRESS = 8192;
 const ALIGNMENT = 64;
@@ -26,6 +28,9 @@ export class PixelMemory {
   private free: Piece[] = [{ address: FIRST_ADDRESS, size: INITIAL_PAGES * PAGE - FIRST_ADDRESS }];
   private taken = new Map<number, number>();
 
+  /** Set by whoever keeps pictures that can be loaded again. */
+  makeRoom = () => {};
+
   get bytesInUse(): number {
     let sum = 0;
     for (const size of this.taken.values()) sum += size;
@@ -35,6 +40,10 @@ export class PixelMemory {
   allocate(byteLength: number): number {
     const size = Math.ceil(byteLength / ALIGNMENT) * ALIGNMENT;
     let best = this.smallestFor(size);
+    if (!best && this.memory.buffer.byteLength + size > COMFORTABLE_BYTES) {
+      this.makeRoom();
+      best = this.smallestFor(size);
+    }
     if (!best) {
       this.grow(size);
       best = this.smallestFor(size)!;

@@ -53,6 +53,10 @@ export class PictureFileSource implements PictureSource {
     return this.animation ? this.animation.picture(time) : this.bitmap;
   }
 
+  makeRoom() {
+    this.unload();
+  }
+
   close() {
     this.attempt++;
     this.stopWatching?.();

@@ -16,6 +16,8 @@ export interface PictureSource {
   picture(time: EngineTime): Bitmap | null;
   setUse?(use: Use): void;
   act?(action: SourceAction): void;
+  /** Memory is short: a hidden source gives back what it can load again. */
+  makeRoom?(): void;
   close(): void;
 }
 

@@ -63,6 +63,11 @@ export class Sources {
 
   constructor(private readonly options: SourcesOptions) {
     this.devices = new LiveDevices(options.compositor);
+    options.compositor.memory.makeRoom = () => {
+      for (const { source, use } of this.entries.values()) {
+        if (use === 'hidden') source.makeRoom?.();
+      }
+    };
   }
 
   put(handle: Handle, state: InputState) {
