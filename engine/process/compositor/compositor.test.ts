@@ -1,7 +1,8 @@
 import { itemMatrix } from 'util/item-geometry';
 import { afterAll, beforeAll, describe, expect, test } from 'vitest';
 import { Bitmap } from './bitmap';
-import { Blending, type Compositor, type Layer, planarLength } from './compositor';
+import { type Compositor, planarLength } from './compositor';
+import { Blending, type Layer } from './layers';
 import { createTestCompositor } from './test-compositor';
 
 let compositor: Compositor;

@@ -1,33 +1,7 @@
 import { Worker } from 'node:worker_threads';
-import { invertMatrix, type Matrix } from 'util/item-geometry';
 import { Bitmap } from './bitmap';
+import { clampIndex, type Layer, type PreparedLayer, prepareLayer } from './layers';
 import { PixelMemory } from './pixel-memory';
-
-export const Blending = {
-  normal: 0,
-  additive: 1,
-  subtract: 2,
-  screen: 3,
-  multiply: 4,
-  lighten: 5,
-  darken: 6,
-  /** The layer isn't seen: its alpha says how much of what is below stays. */
-  mask: 7,
-} as const;
-
-/** A picture as it is drawn into another one. */
-export interface Layer {
-  picture: Bitmap;
-  /** From the picture's pixels to the target's. */
-  matrix: Matrix;
-  /** What is left out at each side, in pixels of the picture. */
-  crop?: { left: number; top: number; right: number; bottom: number };
-  /** 0 to 1. */
-  opacity?: number;
-  blending?: number;
-  /** Takes the nearest pixel in place of a mixture. */
-  nearest?: boolean;
-}
 
 /** A target that knows what it shows, so that a still scene costs nothing. */
 export interface Surface {
@@ -211,8 +185,8 @@ export class Compositor {
   recolour(surface: Surface, picture: Bitmap, table: number, version: number, opacity: number) {
     const { bitmap } = surface;
     const strength = Math.round(opacity * 256);
-    const arguments_ = [picture.width, bitmap.address, bitmap.stride, table, strength];
-    this.filter(surface, picture, Kind.recolour, arguments_, version);
+    const words = [picture.width, bitmap.address, bitmap.stride, table, strength];
+    this.filter(surface, picture, Kind.recolour, words, version);
     bitmap.opaque = picture.opaque && strength === 256;
   }
 
@@ -227,8 +201,8 @@ export class Compositor {
       spill > 0 ? 1 / spill : 1e6,
     ];
     this.real.set(numbers, JOB_WORD + 5);
-    const arguments_ = [picture.width, bitmap.address, bitmap.stride];
-    this.filter(surface, picture, Kind.keyOut, arguments_, ...numbers);
+    const words = [picture.width, bitmap.address, bitmap.stride];
+    this.filter(surface, picture, Kind.keyOut, words, ...numbers);
     bitmap.opaque = false;
   }
 
@@ -237,8 +211,8 @@ export class Compositor {
     const { bitmap } = surface;
     const { width, height } = picture;
     const strength = Math.round(amount * 32);
-    const arguments_ = [width, height, bitmap.address, bitmap.stride, strength];
-    this.filter(surface, picture, Kind.sharpen, arguments_);
+    const words = [width, height, bitmap.address, bitmap.stride, strength];
+    this.filter(surface, picture, Kind.sharpen, words);
     bitmap.opaque = picture.opaque;
   }
 
@@ -247,10 +221,10 @@ export class Compositor {
     surface: Surface,
     picture: Bitmap,
     kind: number,
-    arguments_: number[],
+    words: number[],
     ...more: number[]
   ) {
-    const recipe = [kind, picture.version, picture.address, ...arguments_, ...more];
+    const recipe = [kind, picture.version, picture.address, ...words, ...more];
     if (
       surface.recipeLength === recipe.length &&
       recipe.every((it, i) => it === surface.recipe[i])
@@ -260,7 +234,7 @@ export class Compositor {
     surface.recipe = Float64Array.from(recipe);
     surface.recipeLength = recipe.length;
     const { address, stride, width, height } = picture;
-    this.do(kind, width, height, [address, stride, ...arguments_]);
+    this.do(kind, width, height, [address, stride, ...words]);
     surface.bitmap.changed();
   }
 
@@ -403,58 +377,3 @@ export class Compositor {
 
 export const planarLength = (width: number, height: number) =>
   width * height + 2 * Math.ceil(width / 2) * Math.ceil(height / 2);
-
-const clampIndex = (index: number, length: number) => Math.max(0, Math.min(index, length - 1));
-
-interface PreparedLayer {
-  picture: Bitmap;
-  toPicture: Matrix;
-  left: number;
-  top: number;
-  right: number;
-  bottom: number;
-  /** 1 to 256. */
-  opacity: number;
-  blending: number;
-  nearest: boolean;
-  startRow: number;
-  endRow: number;
-  /** Nothing below can be seen. */
-  covers: boolean;
-}
-
-/** Null when nothing of the layer can be seen. */
-function prepareLayer(layer: Layer, target: Bitmap): PreparedLayer | null {
-  const { picture, matrix, crop, blending = Blending.normal, nearest = false } = layer;
-  const opacity = Math.round(Math.min(1, layer.opacity ?? 1) * 256);
-  const left = Math.max(0, crop?.left ?? 0);
-  const top = Math.max(0, crop?.top ?? 0);
-  const right = picture.width - Math.max(0, crop?.right ?? 0);
-  const bottom = picture.height - Math.max(0, crop?.bottom ?? 0);
-  const toPicture = invertMatrix(matrix);
-  if (!toPicture || !(opacity > 0) || right <= left || bottom <= top) return null;
-
-  const { a, b, c, d, e, f } = matrix;
-  const leftEdge = e + Math.min(a * left, a * right) + Math.min(c * top, c * bottom);
-  const rightEdge = e + Math.max(a * left, a * right) + Math.max(c * top, c * bottom);
-  const topEdge = f + Math.min(b * left, b * right) + Math.min(d * top, d * bottom);
-  const bottomEdge = f + Math.max(b * left, b * right) + Math.max(d * top, d * bottom);
-  if (leftEdge >= target.width || topEdge >= target.height || rightEdge <= 0 || bottomEdge <= 0) {
-    return null;
-  }
-  const covers =
-    picture.opaque &&
-    opacity === 256 &&
-    blending === Blending.normal &&
-    b === 0 &&
-    c === 0 &&
-    leftEdge <= 0 &&
-    topEdge <= 0 &&
-    rightEdge >= target.width &&
-    bottomEdge >= target.height;
-  // Soft edges reach half a pixel further.
-  const startRow = Math.max(0, Math.floor(topEdge) - 1);
-  const endRow = Math.min(target.height, Math.ceil(bottomEdge) + 1);
-  const edges = { left, top, right, bottom, startRow, endRow };
-  return { picture, toPicture, ...edges, opacity, blending, nearest, covers };
-}

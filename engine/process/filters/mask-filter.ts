@@ -1,5 +1,5 @@
 import { Bitmap } from '../compositor/bitmap';
-import { Blending, type Layer } from '../compositor/compositor';
+import { Blending, type Layer } from '../compositor/layers';
 import { toColour, toNumber, toText } from '../sources/settings';
 import { type CreateFilter, type Size, unmoved } from './filter';
 

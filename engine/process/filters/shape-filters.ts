@@ -1,5 +1,5 @@
 import { type Bitmap, MOST_PIXELS_A_SIDE } from '../compositor/bitmap';
-import type { Layer } from '../compositor/compositor';
+import type { Layer } from '../compositor/layers';
 import { toNumber, toText, toWhole } from '../sources/settings';
 import { type CreateFilter, type Size, unmoved } from './filter';
 

@@ -8,7 +8,8 @@ import type {
 } from 'engine/protocol';
 import { itemMatrix } from 'util/item-geometry';
 import type { Bitmap } from '../compositor/bitmap';
-import type { Compositor, Layer, Surface } from '../compositor/compositor';
+import type { Compositor, Surface } from '../compositor/compositor';
+import type { Layer } from '../compositor/layers';
 import type { Filters } from '../filters/filters';
 import type { Model } from '../model';
 import type { EngineTime } from '../parts';

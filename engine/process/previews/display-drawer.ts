@@ -1,7 +1,8 @@
 import type { DisplayState, ItemState } from 'engine/protocol';
 import { fitPicture } from 'util/fit-picture';
 import { Bitmap } from '../compositor/bitmap';
-import type { Compositor, Layer, Surface } from '../compositor/compositor';
+import type { Compositor, Surface } from '../compositor/compositor';
+import type { Layer } from '../compositor/layers';
 import type { Model } from '../model';
 import { type Renderer, sizeOfCanvas, type View } from '../pictures/renderer';
 import type { Surfaces } from '../pictures/surfaces';

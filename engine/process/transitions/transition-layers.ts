@@ -1,6 +1,6 @@
 import type { Settings } from 'engine/protocol';
 import type { Bitmap } from '../compositor/bitmap';
-import { Blending, type Layer } from '../compositor/compositor';
+import { Blending, type Layer } from '../compositor/layers';
 import { toColour, toNumber } from '../sources/settings';
 
 export interface TransitionMoment {

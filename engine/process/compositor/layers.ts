@@ -1,0 +1,84 @@
+import { invertMatrix, type Matrix } from 'util/item-geometry';
+import type { Bitmap } from './bitmap';
+
+export const Blending = {
+  normal: 0,
+  additive: 1,
+  subtract: 2,
+  screen: 3,
+  multiply: 4,
+  lighten: 5,
+  darken: 6,
+  /** The layer isn't seen: its alpha says how much of what is below stays. */
+  mask: 7,
+} as const;
+
+/** A picture as it is drawn into another one. */
+export interface Layer {
+  picture: Bitmap;
+  /** From the picture's pixels to the target's. */
+  matrix: Matrix;
+  /** What is left out at each side, in pixels of the picture. */
+  crop?: { left: number; top: number; right: number; bottom: number };
+  /** 0 to 1. */
+  opacity?: number;
+  blending?: number;
+  /** Takes the nearest pixel in place of a mixture. */
+  nearest?: boolean;
+}
+
+export const clampIndex = (index: number, length: number) =>
+  Math.max(0, Math.min(index, length - 1));
+
+export interface PreparedLayer {
+  picture: Bitmap;
+  toPicture: Matrix;
+  left: number;
+  top: number;
+  right: number;
+  bottom: number;
+  /** 1 to 256. */
+  opacity: number;
+  blending: number;
+  nearest: boolean;
+  startRow: number;
+  endRow: number;
+  /** Nothing below can be seen. */
+  covers: boolean;
+}
+
+/** Null when nothing of the layer can be seen. */
+export function prepareLayer(layer: Layer, target: Bitmap): PreparedLayer | null {
+  const { picture, matrix, crop, blending = Blending.normal, nearest = false } = layer;
+  const opacity = Math.round(Math.min(1, layer.opacity ?? 1) * 256);
+  const left = Math.max(0, crop?.left ?? 0);
+  const top = Math.max(0, crop?.top ?? 0);
+  const right = picture.width - Math.max(0, crop?.right ?? 0);
+  const bottom = picture.height - Math.max(0, crop?.bottom ?? 0);
+  const toPicture = invertMatrix(matrix);
+  if (!toPicture || !(opacity > 0) || right <= left || bottom <= top) return null;
+
+  const { a, b, c, d, e, f } = matrix;
+  const leftEdge = e + Math.min(a * left, a * right) + Math.min(c * top, c * bottom);
+  const rightEdge = e + Math.max(a * left, a * right) + Math.max(c * top, c * bottom);
+  const topEdge = f + Math.min(b * left, b * right) + Math.min(d * top, d * bottom);
+  const bottomEdge = f + Math.max(b * left, b * right) + Math.max(d * top, d * bottom);
+  if (leftEdge >= target.width || topEdge >= target.height || rightEdge <= 0 || bottomEdge <= 0) {
+    return null;
+  }
+  const covers =
+    picture.opaque &&
+    opacity === 256 &&
+    blending === Blending.normal &&
+    b === 0 &&
+    c === 0 &&
+    leftEdge <= 0 &&
+    topEdge <= 0 &&
+    rightEdge >= target.width &&
+    bottomEdge >= target.height;
+  // Soft edges reach half a pixel further.
+  const startRow = Math.max(0, Math.floor(topEdge) - 1);
+  const endRow = Math.min(target.height, Math.ceil(bottomEdge) + 1);
+  const edges = { left, top, right, bottom, startRow, endRow };
+  return { picture, toPicture, ...edges, opacity, blending, nearest, covers };
+}
