@@ -11,10 +11,9 @@ export interface EncoderPicture {
 /** Added to all times, since sound begins a packet before the picture and no time may be negative. */
 export const outputOffsetMs = 1000;
 
-export function keyframeInterval({ settings, frameRate }: EncoderPicture) {
-  const seconds = settings.keyframeSeconds > 0 ? settings.keyframeSeconds : 2;
-  return Math.max(1, Math.round((seconds * frameRate.numerator) / frameRate.denominator));
-}
+/** Between key frames. x264's own choice would be much longer. */
+export const keyframeSeconds = (settings: EncoderSettings) =>
+  settings.keyframeSeconds > 0 ? settings.keyframeSeconds : 2;
 
 function rateControl({ rateControl, bitrate, crf }: EncoderSettings): string[] {
   const limit = ['-maxrate', `${bitrate}k`, '-bufsize', `${bitrate}k`];
@@ -45,13 +44,15 @@ const colours = 'in_color_matrix=bt709:out_color_matrix=bt709:in_range=tv:out_ra
 function pictureArguments(picture: EncoderPicture): string[] {
   const { settings, frameRate } = picture;
   const { width, height } = encodedSize(settings);
+  const seconds = keyframeSeconds(settings);
   // the filter would copy every picture
   const isScaled = width !== picture.width || height !== picture.height;
   const options = settings.options.trim().split(/\s+/).filter(Boolean).join(':');
   return [
     ...['-map', '0:v:0', '-c:v', 'libx264'],
-    // a frame that was left out is replaced by the one before
-    ...['-fps_mode', 'cfr', '-r', `${frameRate.numerator}/${frameRate.denominator}`],
+    // A frame that was left out is missing. Repeating the one before costs as much as encoding it: an
+    // encoder that is late would never catch up.
+    ...['-fps_mode', 'vfr'],
     ...(isScaled ? ['-vf', `scale=${width}:${height}:flags=bicubic:${colours}`] : []),
     ...['-colorspace', 'bt709', '-color_primaries', 'bt709', '-color_trc', 'bt709'],
     ...['-color_range', 'tv', '-pix_fmt', 'yuv420p'],
@@ -59,8 +60,10 @@ function pictureArguments(picture: EncoderPicture): string[] {
     ...(settings.profile ? ['-profile:v', settings.profile] : []),
     ...(settings.tune ? ['-tune', settings.tune] : []),
     ...rateControl(settings),
-    // key frames at even distances: files and new viewers begin at them
-    ...['-g', `${keyframeInterval(picture)}`, '-sc_threshold', '0'],
+    // key frames at even distances in time: files and new viewers begin at them
+    ...['-force_key_frames', `expr:gte(t,n_forced*${seconds})`, '-forced-idr', '1'],
+    ...['-g', `${Math.ceil((seconds * frameRate.numerator) / frameRate.denominator)}`],
+    ...['-sc_threshold', '0'],
     ...(options ? ['-x264-params', options] : []),
   ];
 }

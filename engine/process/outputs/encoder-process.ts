@@ -45,7 +45,8 @@ export class EncoderProcess {
   private lastProgress = this.startedAt;
 
   private nextPicture = 0;
-  private decodedPictures = 0;
+  /** Numbers of the pictures that went in, from the one whose time is the next decode time. */
+  private taken: number[] = [-reorderedPictures, -1];
   private until: EngineTime | null = null;
   private ended = false;
   private errors = '';
@@ -95,7 +96,7 @@ export class EncoderProcess {
     this.write(matroskaHeader(this.inputTracks));
   }
 
-  /** False when the picture had to be left out; the one before is then repeated. */
+  /** False when the picture had to be left out; the one before is then seen for longer. */
   writePicture({ time, i420, hold }: LentPicture): boolean {
     if (!this.picture || this.ended || this.until !== null) return false;
     const atStart = performance.now() - this.startedAt < startupMs;
@@ -105,6 +106,7 @@ export class EncoderProcess {
     const index = Math.max(Math.round(exact), this.nextPicture);
     if (index - exact > 0.9) return false;
     this.nextPicture = index + 1;
+    this.taken.push(index);
 
     const release = hold();
     this.waitingPictures++;
@@ -181,7 +183,7 @@ export class EncoderProcess {
       return;
     }
     const index = Math.round(sinceOrigin / this.pictureMs);
-    const decodeIndex = this.decodedPictures++ - reorderedPictures;
+    const decodeIndex = this.taken.shift() ?? index;
     this.events.onPacket({
       track: number,
       time: this.origin + index * this.pictureMs,

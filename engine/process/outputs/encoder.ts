@@ -1,6 +1,6 @@
 import type { EngineTime, MixedBlock } from 'engine/process/parts';
 import type { AudioTrackSettings, EncoderSettings } from 'engine/protocol';
-import { type EncoderPicture, encodedSize, keyframeInterval } from './encoder-command';
+import { type EncoderPicture, encodedSize, keyframeSeconds } from './encoder-command';
 import { EncoderProcess } from './encoder-process';
 import type { LentPicture } from './lent-picture';
 import type { Packet, PacketFormat } from './packets';
@@ -69,8 +69,7 @@ export class Encoder {
   nextKeyframe(after: EngineTime): EngineTime | null {
     const run = this.runs.at(-1);
     if (!run) return null;
-    const { numerator, denominator } = this.frameRate;
-    const distance = (keyframeInterval(run.picture) * denominator * 1000) / numerator;
+    const distance = keyframeSeconds(this.video) * 1000;
     const { origin } = run.process;
     return origin + Math.ceil((after - origin) / distance) * distance;
   }

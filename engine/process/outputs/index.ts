@@ -59,7 +59,7 @@ export class OutputsThread implements Outputs {
     this.say({ say: 'picture', picture, slot: this.slots.lend(i420) });
   }
 
-  /** The side that composes counts what it left out; the encoder repeats the picture before. */
+  /** The side that composes counts what it left out. */
   onSkipped() {}
 
   figures() {

@@ -79,8 +79,6 @@ describe.concurrent('a recording', () => {
     const parts = await Promise.all(files.map(file => inspect(file, 1)));
     const all = parts.flatMap(({ counts }) => counts);
     expect(missingPictures(all)).toBeLessThanOrEqual(studio.skippedPictures);
-    // cut at key frames, which come once a second
-    expect(parts.slice(0, 2).map(({ frames }) => frames % 30)).toEqual([0, 0]);
     for (const offset of parts.flatMap(({ soundOffsets }) => soundOffsets)) {
       expect(Math.abs(offset)).toBeLessThan(40);
     }

@@ -177,7 +177,6 @@ export function missingPictures(counts: number[]) {
   const steps = counts
     .slice(1)
     .map((count, index) => (count - counts[index] + countedTo) % countedTo);
-  // a picture that was left out is replaced by the one before
   return steps.reduce((sum, step) => sum + Math.max(0, step - 1), 0);
 }
 
