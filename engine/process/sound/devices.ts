@@ -1,4 +1,5 @@
 import { execFile } from 'node:child_process';
+import { readdir } from 'node:fs/promises';
 import { promisify } from 'node:util';
 import type { DeviceList, EngineStart } from 'engine/protocol';
 
@@ -14,8 +15,10 @@ interface Listed {
 
 const monitor = { suffix: '.monitor', description: /^Monitor of / };
 
-/** Whoever waits for a device to be plugged in doesn't ask the system more often than this. */
-const oldMs = 30_000;
+/** A sound server can gain devices that nobody plugged in. */
+const readAgainMs = 60_000;
+
+const pluggedIn = async () => (await readdir('/dev/snd').catch(() => [])).join();
 
 /** Asks ffmpeg itself, so that only what it can open is offered. A system without any gives none. */
 async function readSources(system: 'pulse' | 'alsa'): Promise<Listed[]> {
@@ -35,13 +38,19 @@ export class AudioDevices {
   private system: 'pulse' | 'alsa' | null = null;
   private lists: Promise<Lists> | null = null;
   private readAt = 0;
+  private readWith = '';
 
   constructor(private testDevices: EngineStart['testDevices'] = {}) {}
 
-  /** Asks the system anew. */
-  read(): Promise<Lists> {
-    this.readAt = performance.now();
-    this.lists = this.readLists();
+  /** Can be called often: the system is asked only when something may have changed. */
+  async read(): Promise<Lists> {
+    const devices = await pluggedIn();
+    const isOld = performance.now() - this.readAt > readAgainMs;
+    if (!this.lists || isOld || devices !== this.readWith) {
+      this.readAt = performance.now();
+      this.readWith = devices;
+      this.lists = this.readLists();
+    }
     return this.lists;
   }
 
@@ -50,13 +59,9 @@ export class AudioDevices {
     const test = this.testDevices?.[id];
     if (test) return ['-re', ...test];
 
-    const has = (lists: Lists) =>
-      id === 'default' ? this.system !== null : isListed(lists, id, kind);
-    const known = await (this.lists ?? this.read());
-    if (!has(known)) {
-      const isOld = performance.now() - this.readAt > oldMs;
-      if (!isOld || !has(await this.read())) return null;
-    }
+    const lists = await this.read();
+    const exists = id === 'default' ? this.system !== null : isListed(lists, id, kind);
+    if (!exists) return null;
     if (this.system === 'alsa') return kind === 'input' ? ['-f', 'alsa', '-i', id] : null;
     const output = id === 'default' ? '@DEFAULT_MONITOR@' : id + monitor.suffix;
     return ['-f', 'pulse', '-i', kind === 'input' ? id : output];
