@@ -53,8 +53,9 @@ function pictureFilters(video: VideoTrack, { speed, deinterlace }: MovieOptions)
 }
 
 function soundFilters(speed: number): string[] {
-  // A track that begins later than the picture begins with silence.
-  const filters = ['aresample=48000:async=1:first_pts=0'];
+  // A track that begins later than the picture begins with silence. With each round of a loop the
+  // sound moves a little against the picture, and is put right before anyone notices.
+  const filters = ['aresample=48000:async=1:min_hard_comp=0.02:first_pts=0'];
   for (let left = speed; left !== 1; left = left < 0.5 ? left / 0.5 : 1) {
     filters.push(`atempo=${Math.max(0.5, left)}`);
   }
