@@ -1,10 +1,10 @@
 import { context, display, input, program, scene } from 'engine/process/pictures/test-records';
-import { WebSocket } from 'ws';
+import { connectPage, watchDisplay } from 'engine/process/previews/test-page';
 import { Engine, sleep } from './engine/engine';
 
 const changes = 100;
 
-/** From a change in the model to a page's socket that holds the picture which shows it. */
+/** From a change in the model to a page that holds the picture which shows it. */
 async function run() {
   const engine = new Engine();
   try {
@@ -22,19 +22,14 @@ async function run() {
       program(2),
       display({ name: 'preview', width: 1280, height: 720 }),
     );
-    const socket = new WebSocket(`ws://127.0.0.1:${previewPort}`, engine.secret, {
-      origin: 'http://studio.localhost',
-    });
+    const socket = connectPage(previewPort, engine.secret);
     let shown = -1;
     let onShown = () => {};
-    socket.on('message', (data: Buffer) => {
-      socket.send('{}');
-      const width = data.readUInt32LE(0);
-      for (shown = 0; shown < width && data[16 + shown * 4] < 128; ) shown++;
+    await watchDisplay(socket, 'preview', ({ width, pixels }, acknowledge) => {
+      acknowledge();
+      for (shown = 0; shown < width && pixels[shown * 4] < 128; ) shown++;
       onShown();
     });
-    await new Promise(resolve => socket.once('open', resolve));
-    socket.send(JSON.stringify({ display: 'preview', scaleFactor: 1 }));
     await sleep(500);
 
     const times: number[] = [];

@@ -10,20 +10,14 @@ import type {
   SourceState,
 } from 'engine/protocol';
 import { vi } from 'vitest';
-import { WebSocket } from 'ws';
+import type { WebSocket } from 'ws';
 import { compileCompositor } from '../compositor/test-compositor';
 import { Cameras } from '../devices/cameras';
 import { drawing } from '../drawing/drawing';
 import type { ComposedPicture, Outputs, SoundSide } from '../parts';
+import { connectPage, type SentPicture, watchDisplay } from '../previews/test-page';
 import { PicturesSide } from '.';
 import { context, display, type ItemPart, input, program, scene } from './test-records';
-
-export interface SentPicture {
-  width: number;
-  height: number;
-  time: number;
-  pixels: Buffer;
-}
 
 /** The pictures side with a studio around it that is as small as can be. */
 export class TestStudio {
@@ -113,37 +107,26 @@ export class TestStudio {
   async watch(more: Partial<DisplayState> = {}): Promise<() => Promise<SentPicture>> {
     const name = `display ${this.sockets.length}`;
     this.apply(display({ name, width: 320, height: 180, ...more }));
-    const socket = this.connect('secret', 'http://studio.localhost');
-    const frames: SentPicture[] = [];
+    const frames: [picture: SentPicture, acknowledge: () => void][] = [];
     let wake = () => {};
-    socket.on('message', (data: Buffer) => {
-      frames.push({
-        width: data.readUInt32LE(0),
-        height: data.readUInt32LE(4),
-        time: data.readDoubleLE(8),
-        pixels: data.subarray(16),
-      });
+    await watchDisplay(this.connect('secret'), name, (...frame) => {
+      frames.push(frame);
       wake();
     });
-    await new Promise((resolve, reject) => {
-      socket.on('open', resolve);
-      socket.on('error', reject);
-    });
-    socket.send(JSON.stringify({ display: name, scaleFactor: 1 }));
     return async () => {
       while (frames.length === 0) {
         await new Promise<void>(resolve => {
           wake = resolve;
         });
       }
-      socket.send('{}');
-      return frames.shift()!;
+      const [picture, acknowledge] = frames.shift()!;
+      acknowledge();
+      return picture;
     };
   }
 
-  connect(secret: string, origin: string): WebSocket {
-    const address = `ws://127.0.0.1:${this.pictures.previewPort}`;
-    const socket = new WebSocket(address, secret, { origin });
+  connect(secret: string, origin?: string): WebSocket {
+    const socket = connectPage(this.pictures.previewPort, secret, origin);
     this.sockets.push(socket);
     return socket;
   }
@@ -159,6 +142,8 @@ export class TestStudio {
     rmSync(this.folder, { recursive: true, force: true, maxRetries: 5 });
   }
 }
+
+export type { SentPicture };
 
 export const pixelAt = ({ width, pixels }: SentPicture, x: number, y: number): number[] => [
   ...pixels.subarray((y * width + x) * 4, (y * width + x) * 4 + 3),

@@ -1,5 +1,5 @@
-import { timingSafeEqual } from 'node:crypto';
-import type { IncomingMessage } from 'node:http';
+import { randomUUID, timingSafeEqual } from 'node:crypto';
+import { createServer, type IncomingMessage, type Server, type ServerResponse } from 'node:http';
 import type { AddressInfo } from 'node:net';
 import { type WebSocket, WebSocketServer } from 'ws';
 import type { Surface } from '../compositor/compositor';
@@ -20,14 +20,28 @@ export class PreviewClient {
   display = '';
   /** Device pixels for each pixel of the page. */
   scaleFactor = 1;
+  private pictures: ServerResponse | null = null;
   private sentVersion = 0;
   private underWay: Frame[] = [];
   private spare: Frame[] = [];
 
-  constructor(private readonly socket: WebSocket) {}
-
   get canTakeFrame(): boolean {
-    return this.display !== '' && this.underWay.length < MOST_UNDER_WAY;
+    return this.pictures !== null && this.display !== '' && this.underWay.length < MOST_UNDER_WAY;
+  }
+
+  /** Pictures go out as one endless answer. */
+  open(pictures: ServerResponse) {
+    pictures.writeHead(200, {
+      'access-control-allow-origin': PAGES,
+      'cache-control': 'no-store',
+      'content-type': 'application/octet-stream',
+    });
+    pictures.flushHeaders();
+    this.pictures = pictures;
+  }
+
+  close() {
+    this.pictures?.destroy();
   }
 
   /** Sends a picture that the page hasn't seen yet. */
@@ -43,7 +57,7 @@ export class PreviewClient {
     frame.buffer.writeDoubleLE(time, 8);
     bitmap.read(frame.buffer.subarray(HEADER_BYTES, length));
     this.underWay.push(frame);
-    this.socket.send(frame.buffer.subarray(0, length));
+    this.pictures?.write(frame.buffer.subarray(0, length));
   }
 
   /** The first message names the display; later ones acknowledge a frame, or name another. */
@@ -70,44 +84,71 @@ function parse(text: string): { display?: unknown; scaleFactor?: unknown } | nul
   }
 }
 
-/** Sends pictures to the pages of this studio, and to nobody else on this machine. */
+/**
+ * Sends pictures to the pages of this studio, and to nobody else on this machine. A page that opens a
+ * socket is told a path, under which it reads its pictures. They would also fit through the socket, but
+ * a browser takes many times as long to read messages of that size as it takes to read an answer.
+ */
 export class PreviewServer {
-  readonly clients = new Set<PreviewClient>();
+  /** By the path of their pictures. */
+  private readonly pages = new Map<string, PreviewClient>();
+  private readonly sockets: WebSocketServer;
 
-  private constructor(private readonly server: WebSocketServer) {
-    server.on('connection', socket => {
-      const client = new PreviewClient(socket);
-      this.clients.add(client);
-      socket.on('message', data => client.onMessage(String(data)));
-      socket.on('close', () => this.clients.delete(client));
-      // Closing follows.
-      socket.on('error', () => {});
+  private constructor(
+    private readonly server: Server,
+    secret: string,
+  ) {
+    this.sockets = new WebSocketServer({
+      server,
+      maxPayload: 4096,
+      perMessageDeflate: false,
+      verifyClient: ({ origin, req }: { origin: string; req: IncomingMessage }) =>
+        origin === PAGES && isSame(req.headers['sec-websocket-protocol'], secret),
+      handleProtocols: () => secret,
+    });
+    this.sockets.on('connection', socket => this.welcome(socket));
+    server.on('request', ({ url, headers }, response) => {
+      const page = headers.origin === PAGES && this.pages.get(url ?? '');
+      if (page) page.open(response);
+      else response.writeHead(404).end();
     });
   }
 
-  static open(secret: string): Promise<PreviewServer> {
-    return new Promise((resolve, reject) => {
-      const server = new WebSocketServer({
-        host: '127.0.0.1',
-        port: 0,
-        maxPayload: 4096,
-        perMessageDeflate: false,
-        verifyClient: ({ origin, req }: { origin: string; req: IncomingMessage }) =>
-          origin === PAGES && isSame(req.headers['sec-websocket-protocol'], secret),
-        handleProtocols: () => secret,
-      });
-      server.on('listening', () => resolve(new PreviewServer(server)));
-      server.on('error', reject);
+  static async open(secret: string): Promise<PreviewServer> {
+    const server = createServer();
+    await new Promise<void>((resolve, reject) => {
+      server.once('error', reject);
+      server.listen(0, '127.0.0.1', resolve);
     });
+    return new PreviewServer(server, secret);
   }
 
   get port(): number {
     return (this.server.address() as AddressInfo).port;
   }
 
+  get clients(): Iterable<PreviewClient> {
+    return this.pages.values();
+  }
+
   close() {
-    for (const socket of this.server.clients) socket.terminate();
+    for (const socket of this.sockets.clients) socket.terminate();
     this.server.close();
+    this.server.closeAllConnections();
+  }
+
+  private welcome(socket: WebSocket) {
+    const path = `/${randomUUID()}`;
+    const page = new PreviewClient();
+    this.pages.set(path, page);
+    socket.on('message', data => page.onMessage(String(data)));
+    socket.on('close', () => {
+      this.pages.delete(path);
+      page.close();
+    });
+    // Closing follows.
+    socket.on('error', () => {});
+    socket.send(path);
   }
 }
 
