@@ -4,6 +4,9 @@ import { fileURLToPath } from 'node:url';
 import type { StartRecord } from 'shell/client/ipc';
 import { findVideosFolder } from 'util/videos-folder';
 
+/** Deletes the user-data folder before the start. */
+export const clearSwitch = '--clearCacheDir';
+
 /** From a file of dist/main. */
 export const applicationFolder = fileURLToPath(new URL('../..', import.meta.url));
 

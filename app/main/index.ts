@@ -3,7 +3,7 @@ import { mkdirSync, rmSync } from 'node:fs';
 import { join } from 'node:path';
 import { runUpdateSteps } from 'app/updater';
 import { banner, publishManifest } from './build-info';
-import { applicationFolder, findFolders } from './folders';
+import { applicationFolder, clearSwitch, findFolders } from './folders';
 import { registerLinkHandler } from './link-handler';
 import { Log } from './log';
 import { handOver, takeSingleInstance } from './single-instance';
@@ -22,7 +22,7 @@ if (!instance) {
   process.exit(isTaken ? 0 : 1);
 }
 
-if (process.argv.includes('--clearCacheDir')) {
+if (process.argv.includes(clearSwitch)) {
   try {
     rmSync(userData, { recursive: true, force: true, maxRetries: 5, retryDelay: 500 });
   } catch {

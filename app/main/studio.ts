@@ -8,6 +8,7 @@ import { createShell, type Shell } from 'shell/index';
 import { WorkerProcess } from 'shell/worker-process';
 import { CrashLog } from './crash-log';
 import { showErrorBox } from './error-box';
+import { clearSwitch } from './folders';
 import { Hub } from './hub';
 import type { Log } from './log';
 import { Shutdown } from './shutdown';
@@ -205,8 +206,10 @@ export class Studio {
     main?.focus();
   }
 
-  private restart(argv = process.argv.slice(2)) {
-    this.restartArguments = argv;
+  private restart(argv?: string[]) {
+    // What was to be deleted at this start must not be deleted again at the next.
+    this.restartArguments =
+      argv ?? process.argv.slice(2).filter(argument => argument !== clearSwitch);
     this.end();
   }
 
