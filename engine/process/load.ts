@@ -1,4 +1,4 @@
-import { readFileSync } from 'node:fs';
+import { readdirSync, readFileSync } from 'node:fs';
 import { availableParallelism } from 'node:os';
 
 /** The system counts a process's time in hundredths of a second. */
@@ -26,11 +26,14 @@ export class LoadMeter {
   }
 }
 
+/** Each thread has its own. */
 function childProcesses(): string[] {
   try {
-    const ids = readFileSync(`/proc/self/task/${process.pid}/children`, 'utf8').trim();
-    return ids ? ids.split(' ') : [];
+    return readdirSync('/proc/self/task').flatMap(thread =>
+      readFileSync(`/proc/self/task/${thread}/children`, 'utf8').split(' ').filter(Boolean),
+    );
   } catch {
+    // A thread has just ended, or this system has no such files.
     return [];
   }
 }

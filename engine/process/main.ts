@@ -7,6 +7,7 @@ import { constants, setPriority } from 'node:os';
 import type { Change, DeviceList, EngineStart, Report } from 'engine/protocol';
 import { isDeepEqual } from 'util/deep-equal';
 import { Cameras } from './devices/cameras';
+import { watchDevices } from './devices/watch-devices';
 import { drawInThreads } from './drawing/drawing-client';
 import { LoadMeter } from './load';
 import { createOutputs } from './outputs';
@@ -15,7 +16,6 @@ import { PicturesSide } from './pictures';
 import { createSoundSide } from './sound';
 
 const FIGURES_EVERY_MS = 1000;
-const DEVICES_EVERY_MS = 10_000;
 
 interface Engine {
   sound: SoundSide;
@@ -72,7 +72,7 @@ async function reportDevices(cameras: Cameras, sound: SoundSide) {
     last = devices;
   };
   await look();
-  setInterval(() => look().catch(complain), DEVICES_EVERY_MS).unref();
+  await watchDevices(() => look().catch(complain));
 }
 
 function reportFigures({ outputs, pictures }: Engine) {
