@@ -27,23 +27,24 @@ export class LoadMeter {
 }
 
 /** Each thread has its own. */
-function childProcesses(): string[] {
-  try {
-    return readdirSync('/proc/self/task').flatMap(thread =>
-      readFileSync(`/proc/self/task/${thread}/children`, 'utf8').split(' ').filter(Boolean),
-    );
-  } catch {
-    // A thread has just ended, or this system has no such files.
-    return [];
-  }
-}
+const childProcesses = (): string[] =>
+  read(() => readdirSync('/proc/self/task'), []).flatMap(thread =>
+    read(() => readFileSync(`/proc/self/task/${thread}/children`, 'utf8'), '')
+      .split(' ')
+      .filter(Boolean),
+  );
 
-function processorTime(id: string): number | null {
-  try {
+const processorTime = (id: string): number | null =>
+  read(() => {
     const fields = readFileSync(`/proc/${id}/stat`, 'utf8').split(') ').at(-1)!.split(' ');
     return (Number(fields[11]) + Number(fields[12])) * TICK_MS;
+  }, null);
+
+/** A thread or a process may just have ended, and other systems have no such files. */
+function read<Value>(from: () => Value, missing: Value): Value {
+  try {
+    return from();
   } catch {
-    // It has just ended, or this system has no such files.
-    return null;
+    return missing;
   }
 }
