@@ -57,7 +57,7 @@ const engineThreads = Object.fromEntries(
 
 const environments = {
   main: nodeBundle('main', { main: resolve(folder, 'app/main/index.ts') }),
-  worker: nodeBundle('worker', { main: resolve(folder, 'app/window/worker.ts') }),
+  worker: nodeBundle('worker', { main: resolve(folder, 'app/window/load-worker.ts') }),
   engine: nodeBundle('engine', {
     main: resolve(folder, 'engine/process/main.ts'),
     ...engineThreads,
