@@ -10,6 +10,7 @@ import { Cameras } from './devices/cameras';
 import { watchDevices } from './devices/watch-devices';
 import { drawInThreads } from './drawing/drawing-client';
 import { LoadMeter } from './load';
+import { mediaInThread } from './media/media-client';
 import { createOutputs } from './outputs';
 import type { Outputs, SoundSide } from './parts';
 import { PicturesSide } from './pictures';
@@ -46,8 +47,10 @@ async function start(message: EngineStart) {
     readFileSync(new URL('./compositor.wasm', import.meta.url)),
   );
   const drawing = drawInThreads(new URL('./drawing-thread.js', import.meta.url));
+  const openMedia = (memory: WebAssembly.Memory) =>
+    mediaInThread(new URL('./media-thread.js', import.meta.url), memory);
   const cameras = new Cameras(message.testDevices);
-  const options = { start: message, tell, sound, outputs, compositor, cameras, drawing };
+  const options = { start: message, tell, sound, outputs, compositor, cameras, drawing, openMedia };
   const [pictures] = await Promise.all([PicturesSide.open(options), reportDevices(cameras, sound)]);
   engine = { sound, outputs, pictures };
   reportFigures(engine);

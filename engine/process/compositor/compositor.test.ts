@@ -1,8 +1,9 @@
 import { itemMatrix } from 'util/item-geometry';
 import { afterAll, beforeAll, describe, expect, test } from 'vitest';
 import { Bitmap } from './bitmap';
-import { type Compositor, planarLength } from './compositor';
+import type { Compositor } from './compositor';
 import { Blending, type Layer } from './layers';
+import { planarLength } from './planar-length';
 import { createTestCompositor } from './test-compositor';
 
 let compositor: Compositor;

@@ -2,6 +2,7 @@ import { Worker } from 'node:worker_threads';
 import { Bitmap } from './bitmap';
 import { clampIndex, type Layer, type PreparedLayer, prepareLayer } from './layers';
 import { PixelMemory } from './pixel-memory';
+import { planarLength } from './planar-length';
 
 /** A target that knows what it shows, so that a still scene costs nothing. */
 export interface Surface {
@@ -374,6 +375,3 @@ export class Compositor {
     else this.run(this.scratch);
   }
 }
-
-export const planarLength = (width: number, height: number) =>
-  width * height + 2 * Math.ceil(width / 2) * Math.ceil(height / 2);

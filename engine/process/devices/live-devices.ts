@@ -1,5 +1,6 @@
 import type { Bitmap } from '../compositor/bitmap';
 import type { Compositor } from '../compositor/compositor';
+import type { MediaStreams } from '../media/media-streams';
 import { LivePicture } from './live-picture';
 
 const AGAIN_AFTER_MS = 3000;
@@ -22,12 +23,15 @@ type FindInput = () => Promise<string[] | null>;
 export class LiveDevices {
   private readonly devices = new Map<string, SharedDevice>();
 
-  constructor(private readonly compositor: Compositor) {}
+  constructor(
+    private readonly compositor: Compositor,
+    private readonly media: MediaStreams,
+  ) {}
 
   use(name: string, find: FindInput, user: DeviceUser): UsedDevice {
     let device = this.devices.get(name);
     if (!device) {
-      device = new SharedDevice(this.compositor, find);
+      device = new SharedDevice(this.compositor, this.media, find);
       this.devices.set(name, device);
     }
     const shared = device;
@@ -50,6 +54,7 @@ class SharedDevice {
 
   constructor(
     private readonly compositor: Compositor,
+    private readonly media: MediaStreams,
     private readonly find: FindInput,
   ) {
     this.open();
@@ -83,6 +88,7 @@ class SharedDevice {
     }
     this.live = new LivePicture(
       this.compositor,
+      this.media,
       input,
       (width, height) => {
         this.size = [width, height];

@@ -1,88 +1,71 @@
-import { type ChildProcess, spawn } from 'node:child_process';
-import type { Readable } from 'node:stream';
 import type { Bitmap } from '../compositor/bitmap';
-import { type Compositor, planarLength } from '../compositor/compositor';
-import { FrameQueue } from '../media/frame-queue';
-
-/** Stands before each picture. */
-const FRAME_HEADER = 'FRAME\n'.length;
-const LONGEST_HEADER = 4096;
+import type { Compositor } from '../compositor/compositor';
+import { planarLength } from '../compositor/planar-length';
+import { FRAME_HEADER, type MediaStreams, type OpenStream } from '../media/media-streams';
+import { PicturePlaces } from '../media/picture-places';
 
 /** What a camera or a screen shows now: always the newest picture, never a queue of old ones. */
 export class LivePicture {
-  private readonly command: ChildProcess;
-  private frames: FrameQueue | null = null;
+  private readonly stream: OpenStream;
+  private places: PicturePlaces | null = null;
   private bitmap: Bitmap | null = null;
+  private newest: number | null = null;
   private hasPicture = false;
-  private header: Buffer = Buffer.alloc(0);
+  private isClosed = false;
 
   constructor(
     private readonly compositor: Compositor,
+    media: MediaStreams,
     input: string[],
     private readonly onSize: (width: number, height: number) => void,
     onEnd: (reason: string) => void,
   ) {
     const colours = 'scale=out_color_matrix=bt709:out_range=tv';
-    this.command = spawn(
-      'ffmpeg',
-      [
-        ...['-v', 'error', '-nostdin', '-fflags', 'nobuffer', ...input],
-        ...['-map', '0:v:0', '-vf', colours, '-pix_fmt', 'yuv420p'],
-        // This form says how large the pictures are: nobody has to ask the device beforehand.
-        ...['-fps_mode', 'passthrough', '-f', 'yuv4mpegpipe', 'pipe:1'],
-      ],
-      { stdio: ['ignore', 'pipe', 'pipe'] },
+    const command = [
+      ...['-v', 'error', '-nostdin', '-fflags', 'nobuffer', ...input],
+      ...['-map', '0:v:0', '-vf', colours, '-pix_fmt', 'yuv420p'],
+      // This form says how large the pictures are: nobody has to ask the device beforehand.
+      ...['-fps_mode', 'passthrough', '-f', 'yuv4mpegpipe', 'pipe:1'],
+    ];
+    this.stream = media.open(
+      { command, pictureLength: null },
+      {
+        onSize: (width, height) => this.begin(width, height),
+        onFrame: address => {
+          if (this.newest !== null) this.places!.giveBack(this.newest);
+          this.newest = address;
+        },
+        onEnd: complaint => {
+          if (!this.isClosed) onEnd(complaint || 'It has ended');
+        },
+        onClosed: () => this.places?.release(),
+      },
     );
-    const output = this.command.stdout!;
-    const readHeader = (data: Buffer) => {
-      this.header = Buffer.concat([this.header, data]);
-      const end = this.header.indexOf('\n');
-      if (end < 0 && this.header.length < LONGEST_HEADER) return;
-      output.off('data', readHeader);
-      this.begin(output, this.header.toString('latin1', 0, end));
-      output.emit('data', this.header.subarray(end + 1));
-    };
-    output.on('data', readHeader);
-    let complaint = '';
-    this.command.stderr!.on('data', (data: Buffer) => {
-      complaint = (complaint + data).slice(-2000);
-    });
-    this.command.on('error', error => onEnd(error.message));
-    this.command.on('close', () => onEnd(complaint.trim().split('\n').at(-1) || 'It has ended'));
   }
 
   picture(): Bitmap | null {
-    const { frames, bitmap } = this;
-    if (!frames || !bitmap) return null;
-    let newest = frames.next();
-    for (let later = frames.next(); later !== null; later = frames.next()) {
-      frames.giveBack(newest!);
-      newest = later;
-    }
-    if (newest !== null) {
-      this.compositor.unfold(newest + FRAME_HEADER, bitmap);
-      frames.giveBack(newest);
+    if (this.newest !== null && this.bitmap) {
+      this.compositor.unfold(this.newest + FRAME_HEADER, this.bitmap);
+      this.places!.giveBack(this.newest);
+      this.newest = null;
       this.hasPicture = true;
     }
-    return this.hasPicture ? bitmap : null;
+    return this.hasPicture ? this.bitmap : null;
   }
 
   close() {
-    this.command.removeAllListeners();
-    this.command.on('error', () => {});
-    this.command.stdout!.removeAllListeners('data');
-    this.command.kill('SIGKILL');
-    this.frames?.close();
+    this.isClosed = true;
+    this.stream.close();
     this.bitmap?.release();
     this.bitmap = null;
   }
 
-  private begin(output: Readable, header: string) {
-    const width = Number(/ W(\d+)/.exec(header)?.[1]);
-    const height = Number(/ H(\d+)/.exec(header)?.[1]);
+  private begin(width: number, height: number) {
+    if (this.isClosed) return;
     this.bitmap = this.compositor.createBitmap(width, height);
     const length = FRAME_HEADER + planarLength(width, height);
-    this.frames = new FrameQueue(this.compositor.memory, output, length, 2);
+    this.places = new PicturePlaces(this.compositor.memory, this.stream, length);
+    this.places.want(3);
     this.onSize(width, height);
   }
 }

@@ -1,18 +1,21 @@
 import { readFile } from 'node:fs/promises';
 import { mediaInput } from './media-input';
+import type { MediaStreams } from './media-streams';
 import type { MovieOptions } from './movie-command';
-import { probeMedia } from './probe';
 
 /** Stands before each picture of an animated GIF. */
 const PICTURE_START = Buffer.from('21f904', 'hex');
 
 /** How to play a picture file that moves, over and over; null for any other file. */
-export async function readAnimation(file: string): Promise<MovieOptions | null> {
+export async function readAnimation(
+  file: string,
+  media: MediaStreams,
+): Promise<MovieOptions | null> {
   if (!/\.gif$/i.test(file)) return null;
   const bytes = await readFile(file);
   if (bytes.indexOf(PICTURE_START) === bytes.lastIndexOf(PICTURE_START)) return null;
   const input = mediaInput({ file })!;
-  const info = await probeMedia(input);
+  const info = await media.probe(input);
   if (!info.video) return null;
   return { input, info, loops: true, speed: 1, from: 0, deinterlace: null };
 }

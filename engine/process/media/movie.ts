@@ -1,13 +1,13 @@
-import { type ChildProcess, spawn } from 'node:child_process';
-import type { Readable } from 'node:stream';
 import type { Bitmap } from '../compositor/bitmap';
-import { type Compositor, planarLength } from '../compositor/compositor';
+import type { Compositor } from '../compositor/compositor';
+import { planarLength } from '../compositor/planar-length';
 import type { EngineTime, SoundSink } from '../parts';
-import { FrameQueue } from './frame-queue';
+import type { MediaStreams, OpenStream } from './media-streams';
 import { type MovieOptions, movieCommand } from './movie-command';
+import { PicturePlaces } from './picture-places';
 
 /** Pictures that wait while nothing else is missing. */
-const USUAL_FRAMES = 6;
+const USUAL_FRAMES = 8;
 /** Files hold sound and picture of one moment far apart: to get to one, some of the other must wait. */
 const MOST_FRAMES = 60;
 const MOST_FRAME_BYTES = 256 * 1024 * 1024;
@@ -25,60 +25,56 @@ const BYTES_A_MS = 48 * 2 * 4;
 export class Movie {
   /** Set when the last picture and sound have had their time. */
   ended = false;
-  private readonly command: ChildProcess;
-  private readonly frames: FrameQueue | null = null;
+  private readonly stream: OpenStream;
   private readonly bitmap: Bitmap | null = null;
-  private readonly sound: Readable | null = null;
-  private readonly timer = setInterval(() => this.look(), LOOK_EVERY_MS);
+  private readonly places: PicturePlaces | null = null;
   private readonly mostFrames: number = USUAL_FRAMES;
+  private readonly timer = setInterval(() => this.look(), LOOK_EVERY_MS);
+  /** Addresses of pictures that aren't due yet. */
+  private readonly waiting: number[] = [];
+  private readFrames = 0;
   private takenFrames = 0;
   /** Address of a picture that is due and hasn't been asked for yet. */
   private newest: number | null = null;
   private soundBytes = 0;
-  private earlySound: Buffer[] = [];
+  private earlySound: Uint8Array[] = [];
   private unevenBytes: Buffer = Buffer.alloc(0);
+  private isSoundPaused = false;
   /** When the first picture is due; null until there is one. */
   private start: EngineTime | null = null;
   private hasAll = false;
 
   constructor(
     private readonly compositor: Compositor,
+    media: MediaStreams,
     private readonly options: MovieOptions,
     private readonly sink: SoundSink | null,
     private readonly onEnd: (error: string | null) => void,
   ) {
-    const { video, hasSound } = options.info;
-    // First of all, since it fails when no memory is left.
-    if (video) this.bitmap = compositor.createBitmap(video.width, video.height);
-    this.command = spawn('ffmpeg', movieCommand(options), {
-      stdio: ['ignore', 'pipe', 'pipe', 'pipe'],
-    });
-    const pictures = this.command.stdout!;
+    const { video } = options.info;
+    let length = 0;
     if (video) {
       const { width, height, hasAlpha } = video;
-      const length = hasAlpha ? width * height * 4 : planarLength(width, height);
+      length = hasAlpha ? width * height * 4 : planarLength(width, height);
       this.mostFrames = Math.min(MOST_FRAMES, Math.ceil(MOST_FRAME_BYTES / length));
-      const { memory } = compositor;
-      this.frames = new FrameQueue(memory, pictures, length, USUAL_FRAMES, () => this.onFrame());
-    } else {
-      pictures.resume();
+      this.bitmap = compositor.createBitmap(width, height);
     }
-    const sound = this.command.stdio[3] as Readable;
-    if (hasSound) {
-      this.sound = sound;
-      sound.on('data', (data: Buffer) => this.onSound(data));
-    } else {
-      sound.resume();
+    this.stream = media.open(
+      { command: movieCommand(options), pictureLength: length },
+      {
+        onFrame: address => this.onFrame(address),
+        onSound: bytes => this.onSound(bytes),
+        onEnd: complaint => {
+          this.hasAll = true;
+          if (this.start === null) this.finish(complaint || 'It is empty');
+        },
+        onClosed: () => this.places?.release(),
+      },
+    );
+    if (video) {
+      this.places = new PicturePlaces(compositor.memory, this.stream, length);
+      this.places.want(USUAL_FRAMES);
     }
-    let complaint = '';
-    this.command.stderr!.on('data', (data: Buffer) => {
-      complaint = (complaint + data).slice(-2000);
-    });
-    this.command.on('error', error => this.finish(error.message));
-    this.command.on('close', () => {
-      this.hasAll = true;
-      if (this.start === null) this.finish(complaint.trim().split('\n').at(-1) || 'It is empty');
-    });
   }
 
   /** In seconds of the file, as far as it has been seen and heard. */
@@ -89,12 +85,12 @@ export class Movie {
   }
 
   picture(time: EngineTime): Bitmap | null {
-    if (!this.frames || !this.bitmap || this.start === null) return null;
+    if (!this.places || !this.bitmap || this.start === null) return null;
     this.advance(time);
     if (this.newest !== null) {
       if (this.options.info.video!.hasAlpha) this.compositor.premultiply(this.newest, this.bitmap);
       else this.compositor.unfold(this.newest, this.bitmap);
-      this.frames.giveBack(this.newest);
+      this.places.giveBack(this.newest);
       this.newest = null;
     }
     return this.bitmap;
@@ -103,24 +99,19 @@ export class Movie {
   close() {
     this.ended = true;
     clearInterval(this.timer);
-    this.command.removeAllListeners();
-    this.command.on('error', () => {});
-    this.command.kill('SIGKILL');
-    this.sound?.removeAllListeners('data');
-    if (this.newest !== null) this.frames?.giveBack(this.newest);
-    this.frames?.close();
+    this.stream.close();
     this.bitmap?.release();
     this.sink?.flush();
   }
 
   /** Lets go of the pictures whose time has passed, but for the last of them. */
   private advance(time: EngineTime) {
-    const { frames, start } = this;
-    if (!frames || start === null) return;
+    const { places, start } = this;
+    if (!places || start === null) return;
     const due = Math.max(1, Math.floor((time - start) / this.frameMs) + 1);
-    while (frames.waiting > 0 && this.takenFrames < due) {
-      if (this.newest !== null) frames.giveBack(this.newest);
-      this.newest = frames.next();
+    while (this.waiting.length > 0 && this.takenFrames < due) {
+      if (this.newest !== null) places.giveBack(this.newest);
+      this.newest = this.waiting.shift()!;
       this.takenFrames++;
     }
   }
@@ -133,10 +124,13 @@ export class Movie {
     return (this.start ?? performance.now()) + this.soundBytes / BYTES_A_MS;
   }
 
-  private onFrame() {
+  private onFrame(address: number) {
+    if (this.ended) return;
+    this.waiting.push(address);
+    this.readFrames++;
     const now = performance.now();
     if (this.start === null) this.begin(now);
-    const late = now - (this.start! + (this.frames!.count - 1) * this.frameMs);
+    const late = now - (this.start! + (this.readFrames - 1) * this.frameMs);
     if (late > LATEST_MS) this.start! += late;
   }
 
@@ -145,9 +139,10 @@ export class Movie {
     for (const data of this.earlySound.splice(0)) this.writeSound(data);
   }
 
-  private onSound(data: Buffer) {
+  private onSound(data: Uint8Array) {
+    if (this.ended) return;
     if (this.start === null) {
-      if (this.frames) {
+      if (this.places) {
         this.earlySound.push(data);
         return;
       }
@@ -157,10 +152,10 @@ export class Movie {
     if (this.soundEnd - performance.now() > USUAL_SOUND_MS) this.balance();
   }
 
-  private writeSound(data: Buffer) {
+  private writeSound(data: Uint8Array) {
     const all = this.unevenBytes.length > 0 ? Buffer.concat([this.unevenBytes, data]) : data;
     const length = all.length - (all.length % 8);
-    this.unevenBytes = all.subarray(length);
+    this.unevenBytes = Buffer.from(all.subarray(length));
     const time = this.soundEnd;
     this.soundBytes += length;
     // The samples must begin at a multiple of their size.
@@ -176,20 +171,24 @@ export class Movie {
     this.balance();
     if (!this.hasAll) return;
     const now = performance.now();
-    const pictureEnd = this.frames ? this.start + this.frames.count * this.frameMs : 0;
-    if (now >= pictureEnd && (!this.sound || now >= this.soundEnd)) this.finish(null);
+    const pictureEnd = this.places ? this.start + this.readFrames * this.frameMs : 0;
+    if (now >= pictureEnd && (!this.hasSound || now >= this.soundEnd)) this.finish(null);
+  }
+
+  private get hasSound(): boolean {
+    return this.options.info.hasSound;
   }
 
   /** Whichever of picture and sound is short lets the other one run ahead. */
   private balance() {
     const soundAhead = this.soundEnd - performance.now();
-    const soundIsShort = this.sound !== null && !this.hasAll && soundAhead < ENOUGH_SOUND_MS;
-    this.frames?.setLimit(soundIsShort ? this.mostFrames : USUAL_FRAMES);
-    if (!this.sound) return;
-    const pictureIsShort = this.frames !== null && !this.hasAll && this.frames.waiting === 0;
-    const isEnough = soundAhead > (pictureIsShort ? MOST_SOUND_MS : USUAL_SOUND_MS);
-    if (isEnough) this.sound.pause();
-    else this.sound.resume();
+    const soundIsShort = this.hasSound && !this.hasAll && soundAhead < ENOUGH_SOUND_MS;
+    this.places?.want(soundIsShort ? this.mostFrames : USUAL_FRAMES);
+    if (!this.hasSound) return;
+    const pictureIsShort = this.places !== null && !this.hasAll && this.waiting.length === 0;
+    const isPaused = soundAhead > (pictureIsShort ? MOST_SOUND_MS : USUAL_SOUND_MS);
+    if (isPaused !== this.isSoundPaused) this.stream.pauseSound(isPaused);
+    this.isSoundPaused = isPaused;
   }
 
   private finish(error: string | null) {

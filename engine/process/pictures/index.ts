@@ -4,6 +4,7 @@ import { Compositor } from '../compositor/compositor';
 import type { Cameras } from '../devices/cameras';
 import type { Drawing } from '../drawing/drawing';
 import { Filters } from '../filters/filters';
+import type { MediaStreams } from '../media/media-streams';
 import { Model } from '../model';
 import { PageBrowser } from '../pages/page-browser';
 import type { Outputs, SoundSide, Tell } from '../parts';
@@ -28,6 +29,8 @@ export interface PicturesOptions {
   outputs: Outputs;
   compositor: WebAssembly.Module;
   drawing: Drawing;
+  /** Films and devices write their pictures into the compositor's memory. */
+  openMedia(memory: WebAssembly.Memory): MediaStreams;
   cameras: Cameras;
 }
 
@@ -53,13 +56,23 @@ export class PicturesSide {
     const { tell, sound, drawing, cameras } = options;
     const compositor = new Compositor(options.compositor);
     this.compositor = compositor;
+    const media = options.openMedia(compositor.memory.memory);
     this.surfaces = new Surfaces(compositor);
     this.filters = new Filters(compositor, this.surfaces, drawing, tell);
     const { filters } = this;
     this.browser = new PageBrowser(join(options.start.userDataFolder, 'page-sources'));
     const { browser } = this;
-    this.sources = new Sources({ compositor, sound, tell, cameras, filters, browser, drawing });
-    this.runs = new TransitionRuns(compositor, sound, tell);
+    this.sources = new Sources({
+      compositor,
+      sound,
+      tell,
+      cameras,
+      filters,
+      browser,
+      drawing,
+      media,
+    });
+    this.runs = new TransitionRuns(compositor, media, sound, tell);
     this.renderer = new Renderer(
       model,
       compositor,

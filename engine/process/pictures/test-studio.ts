@@ -14,6 +14,7 @@ import type { WebSocket } from 'ws';
 import { compileCompositor } from '../compositor/test-compositor';
 import { Cameras } from '../devices/cameras';
 import { drawing } from '../drawing/drawing';
+import { mediaHere } from '../media/media-streams';
 import type { ComposedPicture, Outputs, SoundSide } from '../parts';
 import { connectPage, type SentPicture, watchDisplay } from '../previews/test-page';
 import { PicturesSide } from '.';
@@ -40,6 +41,7 @@ export class TestStudio {
       outputs: studio.outputs,
       compositor: await compileCompositor(),
       drawing,
+      openMedia: mediaHere,
       cameras: new Cameras(testDevices),
     });
     studio.apply(context(1, 320, 180, 30));

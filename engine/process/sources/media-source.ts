@@ -2,7 +2,7 @@ import type { InputState, SourceAction } from 'engine/protocol';
 import { mediaInput } from '../media/media-input';
 import { Movie } from '../media/movie';
 import type { MovieOptions } from '../media/movie-command';
-import { type MediaInfo, probeMedia } from '../media/probe';
+import type { MediaInfo } from '../media/probe';
 import type { EngineTime, SoundSink } from '../parts';
 import type { Use } from '../pictures/uses';
 import { toNumber, toText } from './settings';
@@ -110,7 +110,7 @@ export class MediaSource implements PictureSource {
       return;
     }
     try {
-      const info = await probeMedia(input);
+      const info = await this.tools.media.probe(input);
       if (attempt !== this.attempt) return;
       this.info = info;
       this.tools.setSize(info.video?.width ?? 0, info.video?.height ?? 0, info.hasSound);
@@ -131,12 +131,9 @@ export class MediaSource implements PictureSource {
     if (!info || !input) return;
     if (info.hasSound) this.sink ??= this.tools.openSound();
     const options = { input, info, loops, speed, from, deinterlace };
-    this.movie = new Movie(
-      this.tools.compositor,
-      options,
-      info.hasSound ? this.sink : null,
-      error => this.onEnd(error),
-    );
+    const { compositor, media } = this.tools;
+    const sink = info.hasSound ? this.sink : null;
+    this.movie = new Movie(compositor, media, options, sink, error => this.onEnd(error));
   }
 
   private onEnd(error: string | null) {

@@ -98,7 +98,7 @@ export class PictureFileSource implements PictureSource {
     this.isLoading = true;
     this.stopWatching ??= watchFile(file, () => this.reload());
     try {
-      const options = await readAnimation(file);
+      const options = await readAnimation(file, this.tools.media);
       const picture = options ? null : await this.tools.drawing.decodePicture(file);
       if (attempt !== this.attempt) return;
       this.unload();
@@ -124,7 +124,7 @@ export class PictureFileSource implements PictureSource {
   private showAnimation(options: MovieOptions) {
     const { width, height } = options.info.video!;
     this.tools.setSize(width, height);
-    this.animation = new Movie(this.tools.compositor, options, null, error => {
+    this.animation = new Movie(this.tools.compositor, this.tools.media, options, null, error => {
       this.unload();
       if (error) this.tools.warn(`The picture ${this.file} can't be shown: ${error}`);
     });

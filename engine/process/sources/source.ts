@@ -4,6 +4,7 @@ import type { Compositor } from '../compositor/compositor';
 import type { Cameras } from '../devices/cameras';
 import type { LiveDevices } from '../devices/live-devices';
 import type { Drawing } from '../drawing/drawing';
+import type { MediaStreams } from '../media/media-streams';
 import type { PageBrowser } from '../pages/page-browser';
 import type { EngineTime, SoundSink } from '../parts';
 import type { Use } from '../pictures/uses';
@@ -26,6 +27,7 @@ export interface SourceTools {
   handle: number;
   compositor: Compositor;
   drawing: Drawing;
+  media: MediaStreams;
   browser: PageBrowser;
   devices: LiveDevices;
   cameras: Cameras;

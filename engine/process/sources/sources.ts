@@ -6,6 +6,7 @@ import type { Cameras } from '../devices/cameras';
 import { LiveDevices } from '../devices/live-devices';
 import type { Drawing } from '../drawing/drawing';
 import type { Filters } from '../filters/filters';
+import type { MediaStreams } from '../media/media-streams';
 import type { PageBrowser } from '../pages/page-browser';
 import type { EngineTime, SoundSide, Tell } from '../parts';
 import type { Use } from '../pictures/uses';
@@ -47,6 +48,7 @@ export interface SourcesOptions {
   sound: SoundSide;
   tell: Tell;
   drawing: Drawing;
+  media: MediaStreams;
   browser: PageBrowser;
   cameras: Cameras;
   filters: Filters;
@@ -62,7 +64,7 @@ export class Sources {
   private readonly devices: LiveDevices;
 
   constructor(private readonly options: SourcesOptions) {
-    this.devices = new LiveDevices(options.compositor);
+    this.devices = new LiveDevices(options.compositor, options.media);
     options.compositor.memory.makeRoom = () => {
       for (const { source, use } of this.entries.values()) {
         if (use === 'hidden') source.makeRoom?.();

@@ -1,8 +1,8 @@
 import type { Settings } from 'engine/protocol';
 import type { Compositor } from '../compositor/compositor';
 import { mediaInput } from '../media/media-input';
+import type { MediaStreams } from '../media/media-streams';
 import { Movie } from '../media/movie';
-import { probeMedia } from '../media/probe';
 import type { EngineTime, SoundSink } from '../parts';
 import { toNumber, toText } from '../sources/settings';
 import type { Film } from './transition-layers';
@@ -17,6 +17,7 @@ export class StingerRun implements Run {
 
   constructor(
     private readonly compositor: Compositor,
+    private readonly media: MediaStreams,
     private readonly settings: Settings,
     private readonly openSound: () => SoundSink,
     private readonly warn: (message: string) => void,
@@ -51,12 +52,12 @@ export class StingerRun implements Run {
   private async play(file: string) {
     const input = mediaInput({ file })!;
     try {
-      const info = await probeMedia(input);
+      const info = await this.media.probe(input);
       if (this.hasEnded) return;
       this.seconds = info.seconds ?? 0;
       if (info.hasSound) this.sink = this.openSound();
       const options = { input, info, loops: false, speed: 1, from: 0, deinterlace: null };
-      this.movie = new Movie(this.compositor, options, this.sink, error => {
+      this.movie = new Movie(this.compositor, this.media, options, this.sink, error => {
         if (error) this.warn(`${file} can't be played: ${error}`);
         this.hasEnded = true;
       });

@@ -1,5 +1,6 @@
 import type { Handle, TransitionState } from 'engine/protocol';
 import type { Compositor } from '../compositor/compositor';
+import type { MediaStreams } from '../media/media-streams';
 import type { EngineTime, SoundSide, Tell } from '../parts';
 import type { Use } from '../pictures/uses';
 import { toText } from '../sources/settings';
@@ -40,6 +41,7 @@ export class TransitionRuns {
 
   constructor(
     private readonly compositor: Compositor,
+    private readonly media: MediaStreams,
     private readonly sound: SoundSide,
     private readonly tell: Tell,
   ) {}
@@ -91,6 +93,12 @@ export class TransitionRuns {
     }
     const warn = (message: string) =>
       this.tell({ report: 'log', level: 'warn', message: `${state.name}: ${message}` });
-    return new StingerRun(this.compositor, settings, () => this.sound.open(handle), warn);
+    return new StingerRun(
+      this.compositor,
+      this.media,
+      settings,
+      () => this.sound.open(handle),
+      warn,
+    );
   }
 }

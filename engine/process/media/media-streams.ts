@@ -1,0 +1,105 @@
+import { spawn } from 'node:child_process';
+import type { Readable } from 'node:stream';
+import { planarLength } from '../compositor/planar-length';
+import { FrameReader } from './frame-reader';
+import type { MediaInput } from './media-input';
+import { type MediaInfo, probeMedia } from './probe';
+
+export interface StreamOptions {
+  /** Arguments for ffmpeg: pictures come from descriptor 1, sound from 3. */
+  command: string[];
+  /** Bytes of a picture. Null when the output begins with a line that tells its size. */
+  pictureLength: number | null;
+}
+
+export interface StreamEvents {
+  /** Only when the output tells it. Each picture then has `FRAME_HEADER` bytes before it. */
+  onSize?(width: number, height: number): void;
+  /** A picture lies at that address, which is free once it has been given back as a place. */
+  onFrame(address: number): void;
+  /** Interleaved stereo samples at 48 kHz, cut anywhere. */
+  onSound?(bytes: Uint8Array): void;
+  /** The command has ended; the last of its error messages, if any. */
+  onEnd(complaint: string): void;
+  /** No place will be written to any more. */
+  onClosed(): void;
+}
+
+export interface OpenStream {
+  /** Pictures are read only into places in the shared memory that were given. */
+  addPlace(address: number): void;
+  pauseSound(isPaused: boolean): void;
+  close(): void;
+}
+
+export interface MediaStreams {
+  open(options: StreamOptions, events: StreamEvents): OpenStream;
+  probe(input: MediaInput): Promise<MediaInfo>;
+}
+
+/** What stands before each picture of an output that tells its size. */
+export const FRAME_HEADER = 'FRAME\n'.length;
+const LONGEST_HEADER = 4096;
+
+/** Runs the commands, and reads what they put out, in this thread. */
+export const mediaHere = (memory: WebAssembly.Memory): MediaStreams => ({
+  probe: probeMedia,
+  open({ command, pictureLength }, events) {
+    const child = spawn('ffmpeg', command, { stdio: ['ignore', 'pipe', 'pipe', 'pipe'] });
+    const pictures = child.stdout as Readable;
+    const sound = child.stdio[3] as Readable;
+    const places: number[] = [];
+    let frames: FrameReader | null = null;
+
+    const begin = (length: number) => {
+      frames = new FrameReader(memory, pictures, length, address => events.onFrame(address));
+      for (const place of places.splice(0)) frames.addPlace(place);
+    };
+    if (pictureLength !== null) begin(pictureLength);
+    else
+      readHeader(pictures, (width, height) => {
+        begin(FRAME_HEADER + planarLength(width, height));
+        events.onSize?.(width, height);
+      });
+    sound.on('data', (data: Buffer) => events.onSound?.(data));
+
+    let complaint = '';
+    child.stderr!.on('data', (data: Buffer) => {
+      complaint = (complaint + data).slice(-2000);
+    });
+    child.on('error', error => events.onEnd(error.message));
+    child.on('close', () => events.onEnd(complaint.trim().split('\n').at(-1) ?? ''));
+    return {
+      addPlace(address) {
+        if (frames) frames.addPlace(address);
+        else places.push(address);
+      },
+      pauseSound(isPaused) {
+        if (isPaused) sound.pause();
+        else sound.resume();
+      },
+      close() {
+        child.removeAllListeners();
+        child.on('error', () => {});
+        pictures.removeAllListeners('data');
+        sound.removeAllListeners('data');
+        child.kill('SIGKILL');
+        events.onClosed();
+      },
+    };
+  },
+});
+
+function readHeader(stream: Readable, onSize: (width: number, height: number) => void) {
+  let header: Buffer = Buffer.alloc(0);
+  const onData = (data: Buffer) => {
+    header = Buffer.concat([header, data]);
+    const end = header.indexOf('\n');
+    if (end < 0 && header.length < LONGEST_HEADER) return;
+    stream.off('data', onData);
+    const text = header.toString('latin1', 0, end);
+    onSize(Number(/ W(\d+)/.exec(text)?.[1]), Number(/ H(\d+)/.exec(text)?.[1]));
+    stream.emit('data', header.subarray(end + 1));
+  };
+  stream.on('data', onData);
+}
