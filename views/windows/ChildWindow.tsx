@@ -4,12 +4,12 @@ import { useStoreState } from 'views/hooks/use-store-state';
 import { NamedView } from 'views/registry/NamedView';
 import { WindowEdges } from 'views/root/WindowEdges';
 import { Services } from 'views/services';
-import { LoadingBars } from 'views/shared/LoadingBars';
 import { ThemeRoot } from 'views/shared/ThemeRoot';
 import styles from './DialogWindow.module.css';
 import { type Dialog, type DialogOptions, replacesOthers, updateDialogs } from './dialog-stack';
 import { useStyleBlockersOnResize } from './use-style-blockers-on-resize';
 import { useWindowReady } from './use-window-ready';
+import { Waiting } from './Waiting';
 
 /** Views of a replaced dialog release what they hold before the next one appears. */
 const replacementPause = 50;
@@ -41,8 +41,11 @@ function useDialogs(): Dialog[] {
 }
 
 function Dialogs() {
-  const { AppService } = Services;
-  const loading = useStoreState(() => AppService.state.loading);
+  const { AppService, WindowsService } = Services;
+  const { loading, isShown } = useStoreState(() => ({
+    loading: AppService.state.loading,
+    isShown: WindowsService.state.child.isShown,
+  }));
   const dialogs = useDialogs();
   const title = dialogs.at(-1)?.options.title;
 
@@ -55,7 +58,8 @@ function Dialogs() {
     return getIpc().on('closeWindow', close);
   }, []);
 
-  if (loading) return null;
+  // A hidden window must not spend time on an animation.
+  if (loading || dialogs.length === 0) return isShown && <Waiting />;
   return dialogs.map(({ key, options }, index) => (
     <div key={key} className={styles.dialog} hidden={index < dialogs.length - 1}>
       <NamedView name={options.componentName} />
@@ -69,12 +73,7 @@ export default function ChildWindow() {
   return (
     <ThemeRoot className={styles.window}>
       {ready ? <NamedView name="TitleBar" componentProps={{ windowId: 'child' }} /> : null}
-      <div className={styles.content}>
-        <div className={styles.blank}>
-          <LoadingBars width={30} />
-        </div>
-        {ready ? <Dialogs /> : <NamedView name="Loader" />}
-      </div>
+      <div className={styles.content}>{ready ? <Dialogs /> : <NamedView name="Loader" />}</div>
       <WindowEdges />
     </ThemeRoot>
   );

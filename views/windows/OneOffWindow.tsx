@@ -3,11 +3,11 @@ import { useStoreState } from 'views/hooks/use-store-state';
 import { NamedView } from 'views/registry/NamedView';
 import { WindowEdges } from 'views/root/WindowEdges';
 import { Services } from 'views/services';
-import { LoadingBars } from 'views/shared/LoadingBars';
 import { ThemeRoot } from 'views/shared/ThemeRoot';
 import styles from './DialogWindow.module.css';
 import { useStyleBlockersOnResize } from './use-style-blockers-on-resize';
 import { useWindowReady } from './use-window-ready';
+import { Waiting } from './Waiting';
 
 /** Frames every window beside the studio and its dialogs: projectors, pop-outs. */
 export default function OneOffWindow() {
@@ -22,14 +22,7 @@ export default function OneOffWindow() {
     <ThemeRoot className={styles.window}>
       {ready && !isFullScreen && <NamedView name="TitleBar" componentProps={{ windowId }} />}
       <div className={styles.content}>
-        <div className={styles.blank}>
-          <LoadingBars width={30} />
-        </div>
-        {ready && (
-          <div className={styles.dialog}>
-            <NamedView name={componentName} />
-          </div>
-        )}
+        {ready ? <NamedView name={componentName} /> : <Waiting />}
       </div>
       {!isFullScreen && <WindowEdges />}
     </ThemeRoot>
