@@ -15,7 +15,10 @@ export class PageBrowser {
   constructor(private readonly profileFolder: string) {}
 
   get(): Promise<RunningBrowser> {
-    this.running ??= this.start();
+    if (!this.running) {
+      this.running = this.start();
+      this.running.catch(() => this.forget());
+    }
     return this.running;
   }
 
@@ -31,6 +34,11 @@ export class PageBrowser {
     await running?.pipe.close();
   }
 
+  /** The next page starts it anew. */
+  private forget() {
+    this.running = null;
+  }
+
   private async start(): Promise<RunningBrowser> {
     // Whoever bears this title can be recorded without a question: no page may guess it.
     const captureTitle = `capture ${randomUUID()}`;
@@ -42,10 +50,7 @@ export class PageBrowser {
         'about:blank',
       ],
     });
-    const forget = () => {
-      this.running = null;
-    };
-    pipe.ended.then(forget);
+    pipe.ended.then(() => this.forget());
     await pipe.send('Browser.setDownloadBehavior', { behavior: 'deny' });
     return { pipe, sounds: new PageSounds(pipe, captureTitle) };
   }

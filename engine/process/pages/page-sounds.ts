@@ -79,7 +79,12 @@ export class PageSounds {
 
   /** Gives interleaved stereo at 48 kHz, until the returned function is called. */
   async record(page: BrowserPage, onSamples: (samples: Float32Array) => void): Promise<() => void> {
-    this.helper ??= this.openHelper();
+    if (!this.helper) {
+      this.helper = this.openHelper();
+      this.helper.catch(() => {
+        this.helper = null;
+      });
+    }
     const helper = await this.helper;
     const id = String(++this.lastId);
     this.listeners.set(id, onSamples);

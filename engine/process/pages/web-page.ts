@@ -16,6 +16,8 @@ export interface WebPageEvents {
   /** A PNG. The next one comes once the returned promise is settled. */
   onPicture(png: Buffer): Promise<void>;
   onSamples(samples: Float32Array): void;
+  /** The page is seen, but its sound can't be had. */
+  onSilence(reason: string): void;
   onEnd(reason: string): void;
 }
 
@@ -24,6 +26,9 @@ export interface WebPageEvents {
  * and those that come while earlier ones wait. So it is asked for one more when all has been quiet.
  */
 const QUIET_MS = 250;
+
+const MOST_TRIES = 4;
+const AGAIN_AFTER_MS = 1500;
 
 /** One page in the headless browser, seen through pictures of it. */
 export class WebPage {
@@ -122,13 +127,25 @@ export class WebPage {
     }, QUIET_MS).unref();
   }
 
+  /** A page that is still on its way to another address can't be recorded yet. */
   private async record(page: BrowserPage) {
-    const { sounds } = await this.browser.get();
-    const stop = await sounds.record(page, samples => this.events.onSamples(samples));
-    if (this.isClosed) stop();
-    else this.stopRecording = stop;
-    // Recording has given the page the size of a window.
-    await this.setSize(page);
+    for (let tries = 1; !this.isClosed; tries++) {
+      try {
+        const { sounds } = await this.browser.get();
+        const stop = await sounds.record(page, samples => this.events.onSamples(samples));
+        if (this.isClosed) stop();
+        else this.stopRecording = stop;
+        break;
+      } catch (error) {
+        if (tries === MOST_TRIES) {
+          this.events.onSilence((error as Error).message);
+          break;
+        }
+        await new Promise(resolve => setTimeout(resolve, AGAIN_AFTER_MS).unref());
+      }
+    }
+    // Recording gives the page the size of a window.
+    if (!this.isClosed) await this.setSize(page);
   }
 
   private async setSize(page: BrowserPage) {

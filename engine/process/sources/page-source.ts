@@ -90,6 +90,7 @@ export class PageSource implements PictureSource {
     const page: WebPage = new WebPage(tools.browser, options, {
       onPicture: png => this.show(page, png),
       onSamples: samples => this.sink?.write(samples, performance.now() + SOUND_DELAY_MS),
+      onSilence: reason => tools.warn(`The sound of ${options.address} is missing: ${reason}`),
       onEnd: reason => this.onEnd(reason),
     });
     this.page = page;
