@@ -4,7 +4,8 @@ import { tmpdir } from 'node:os';
 import { join } from 'node:path';
 import { setTimeout as sleep } from 'node:timers/promises';
 import { fileURLToPath } from 'node:url';
-import { type Browser, chromium, type Page } from 'playwright-core';
+import { type Browser, type CDPSession, chromium, type Page } from 'playwright-core';
+import type { Area } from 'util/rect';
 import { noHosts } from './online-services';
 
 const mainModule = fileURLToPath(new URL('../dist/main/main.js', import.meta.url));
@@ -65,16 +66,29 @@ export class RunningStudio {
 
   /** Runs code in a page, where `eval` and all that needs it are switched off. */
   async evaluate<T = unknown>(windowId: string, expression: string): Promise<T> {
-    const page = await this.page(windowId);
-    const session = await page.context().newCDPSession(page);
-    const { result, exceptionDetails } = await session.send('Runtime.evaluate', {
-      expression,
-      awaitPromise: true,
-      returnByValue: true,
-    });
-    await session.detach();
+    const { result, exceptionDetails } = await this.withSession(windowId, session =>
+      session.send('Runtime.evaluate', { expression, awaitPromise: true, returnByValue: true }),
+    );
     if (exceptionDetails) throw new Error(exceptionDetails.exception?.description);
     return result.value;
+  }
+
+  /** A PNG of what a page shows, or of a part of it. */
+  async screenshot(windowId: string, clip?: Area & { scale: number }): Promise<Buffer> {
+    const { data } = await this.withSession(windowId, session =>
+      session.send('Page.captureScreenshot', { clip }),
+    );
+    return Buffer.from(data, 'base64');
+  }
+
+  private async withSession<T>(windowId: string, use: (session: CDPSession) => Promise<T>) {
+    const page = await this.page(windowId);
+    const session = await page.context().newCDPSession(page);
+    try {
+      return await use(session);
+    } finally {
+      await session.detach();
+    }
   }
 
   /** Of the whole program, the main process first. */
