@@ -1,0 +1,39 @@
+/** Takes the pictures of docs/ anew: the studio with a scene, in each theme. */
+import { mkdirSync, writeFileSync } from 'node:fs';
+import { join } from 'node:path';
+import { setTimeout as sleep } from 'node:timers/promises';
+import { fileURLToPath } from 'node:url';
+import { setUp } from './setup.mjs';
+
+setUp({ forTests: true });
+const { build } = await import('./build.mjs');
+await build();
+const { runnerImport } = await import('vite');
+
+const root = fileURLToPath(new URL('..', import.meta.url));
+const load = async file =>
+  (await runnerImport(join(root, file), { resolve: { tsconfigPaths: true } })).module;
+const { startDisplay } = await load('test/display.ts');
+const { showExampleScene } = await load('test/example-scene.ts');
+const { Preview } = await load('test/preview.ts');
+const { RunningStudio } = await load('test/studio.ts');
+const { themeIds } = await load('util/theme-ids.ts');
+
+const display = await startDisplay();
+const studio = new RunningStudio({ environment: display.environment });
+try {
+  const preview = await Preview.find(studio);
+  const removeFiles = await showExampleScene(studio);
+  await preview.shows(1000, 930, [22, 41, 62]);
+  await preview.click(1300, 400);
+  mkdirSync(join(root, 'docs'), { recursive: true });
+  for (const theme of themeIds) {
+    await studio.evaluate('main', `sm.getResource('CustomizationService').setTheme('${theme}')`);
+    await sleep(1000); // colours fade into each other
+    writeFileSync(join(root, `docs/${theme}.png`), await studio.screenshot('main'));
+  }
+  removeFiles();
+} finally {
+  await studio.closeAndRemoveData();
+  await display.stop();
+}
