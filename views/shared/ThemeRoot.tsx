@@ -10,6 +10,8 @@ interface ThemeRootProps {
   children: ReactNode;
 }
 
+const belowTitleBar = 38;
+
 const getPopupContainer = () => document.getElementById('mainWrapper') ?? document.body;
 
 /** The outermost element of a window: gives everything inside it the colours of the user's theme. */
@@ -21,8 +23,8 @@ export function ThemeRoot({ className, children }: ThemeRootProps) {
       <div id="mainWrapper" className={cx('main', theme, className)}>
         <App
           component={false}
-          message={{ getContainer: getPopupContainer }}
-          notification={{ getContainer: getPopupContainer }}
+          message={{ getContainer: getPopupContainer, top: belowTitleBar }}
+          notification={{ getContainer: getPopupContainer, top: belowTitleBar }}
         >
           {children}
         </App>

@@ -20,6 +20,7 @@ export function getKitTheme(id: ThemeId): ThemeConfig {
     colorBgElevated: color('dropdown-bg'),
     colorBgMask: color('modal-overlay'),
     colorBorder: color('button'),
+    colorBorderDisabled: color('border'),
     colorBorderSecondary: color('border'),
     colorSplit: color('border'),
     colorIcon: color('icon'),
@@ -27,6 +28,9 @@ export function getKitTheme(id: ThemeId): ThemeConfig {
     colorText: color('paragraph'),
     colorTextHeading: color('title'),
     colorTextPlaceholder: color('midtone'),
+    controlItemBgActive: color('dropdown-alt-bg'),
+    controlItemBgActiveHover: color('dropdown-alt-bg'),
+    controlItemBgHover: color('dropdown-alt-bg'),
     colorTextLightSolid: color('action-button-text'),
   };
   return {
@@ -57,12 +61,14 @@ export function getKitTheme(id: ThemeId): ThemeConfig {
         defaultActiveBg: color('button'),
         defaultActiveBorderColor: color('button'),
       },
+      Form: { labelColor: color('paragraph') },
       Input: {
         colorBgContainer: color('input-bg'),
         activeShadow: 'none',
         errorActiveShadow: 'none',
       },
       Modal: { contentBg: color('background'), headerBg: color('background') },
+      Select: { selectorBg: color('dropdown-bg') },
       Tooltip: { colorTextLightSolid: color('title'), colorBgSpotlight: color('dropdown-bg') },
     },
   };
