@@ -26,7 +26,7 @@ export function paintPictures(
   const send = (order: Partial<PaintOrder>, transfer: Transferable[] = []) =>
     thread.postMessage({ display, scaleFactor, ...order } satisfies PaintOrder, transfer);
   const connect = async () => {
-    const address = await getAddress();
+    const address = await getAddress().catch(() => null); // the worker may be ending
     if (address) send({ address });
     else reconnect();
   };
