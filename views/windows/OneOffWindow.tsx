@@ -13,9 +13,13 @@ import { Waiting } from './Waiting';
 export default function OneOffWindow() {
   const { windowId } = getStartRecord();
   const ready = useWindowReady();
-  const { componentName, isFullScreen } = useStoreState(() => {
+  const { componentName, isFullScreen, resizable } = useStoreState(() => {
     const record = Services.WindowsService.state[windowId];
-    return { componentName: record?.componentName ?? 'Blank', isFullScreen: record?.isFullScreen };
+    return {
+      componentName: record?.componentName ?? 'Blank',
+      isFullScreen: record?.isFullScreen,
+      resizable: record?.resizable !== false,
+    };
   });
   useStyleBlockersOnResize();
   return (
@@ -24,7 +28,7 @@ export default function OneOffWindow() {
       <div className={styles.content}>
         {ready ? <NamedView name={componentName} /> : <Waiting />}
       </div>
-      {!isFullScreen && <WindowEdges />}
+      {resizable && !isFullScreen && <WindowEdges />}
     </ThemeRoot>
   );
 }
