@@ -11,9 +11,7 @@ import type { MetricsService } from 'services/metrics';
 import type { ShortcutsService } from 'services/shortcuts';
 import { startServices } from 'services/start';
 import { recordTrackedClicks } from 'services/usage-statistics/track-click';
-import { attachShell, getIpc, getStartRecord } from 'shell/client/ipc';
-import { connectPage } from 'shell/client/page';
-import { orderWindow } from 'shell/client/window';
+import { getIpc, getStartRecord } from 'shell/client/ipc';
 import { getThemeSheet } from 'styles/themes';
 import { WindowRoot } from 'views/windows/WindowRoot';
 import { startPageLog } from './logging';
@@ -38,29 +36,25 @@ function addThemes() {
   document.head.append(sheet);
 }
 
-async function onWorkerStarted(showTime: number) {
+async function onWorkerStarted() {
   await I18nService.uploadTranslations(true);
   getStore().setFlag('i18nReady', true);
   if (getStartRecord().windowId !== 'main') return;
   const metrics = getServiceInstance<MetricsService>('MetricsService');
-  metrics.actions.recordMetric('mainWindowShowTime', showTime);
+  const [shown] = performance.getEntriesByName('shown');
+  metrics.actions.recordMetric('mainWindowShowTime', performance.timeOrigin + shown.startTime);
 }
 
 async function start() {
   forbidEvaluation();
   blockDrops();
   addThemes();
-  const { ipc, record } = connectPage();
-  attachShell(ipc, record);
   startPageLog();
-  let showTime = 0;
-  getIpc().on('initFinished', () => onWorkerStarted(showTime));
+  getIpc().on('initFinished', onWorkerStarted);
   await startServices();
   recordTrackedClicks();
   createRoot(document.getElementById('app')!).render(<WindowRoot />);
   if (getStartRecord().windowId !== 'main') return;
-  orderWindow('show');
-  showTime = Date.now();
   getServiceInstance<ShortcutsService>('ShortcutsService').listen();
 }
 
