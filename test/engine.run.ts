@@ -1,0 +1,224 @@
+import { execFile, execFileSync } from 'node:child_process';
+import { mkdtempSync, readdirSync, rmSync, writeFileSync } from 'node:fs';
+import { tmpdir } from 'node:os';
+import { join } from 'node:path';
+import { promisify } from 'node:util';
+import { createCanvas, loadImage } from '@napi-rs/canvas';
+import { RtmpServer } from 'test/rtmp-server';
+import {
+  Global,
+  InputFactory,
+  IPC,
+  NodeObs,
+  type OutputSignalInfo,
+  SceneFactory,
+  type SceneItem,
+  type Settings,
+  Video,
+  VideoFactory,
+} from 'velmora';
+import { afterAll, beforeAll, expect, test, vi } from 'vitest';
+
+const run = promisify(execFile);
+
+const canvas = { width: 640, height: 360, frameRate: 30 };
+const seconds = 4;
+
+const white = { r: 255, g: 255, b: 255 };
+const blue = { r: 32, g: 64, b: 160 };
+const green = { r: 0, g: 160, b: 80 };
+const red = { r: 220, g: 30, b: 30 };
+const halfRed = { r: 126, g: 47, b: 95 };
+
+const packed = ({ r, g, b }: typeof white) => r + g * 256 + b * 65536 + 255 * 16777216;
+
+let folder: string;
+let server: RtmpServer;
+const signals: OutputSignalInfo[] = [];
+
+const file = (name: string) => join(folder, name);
+
+function setValue(category: string, name: string, value: unknown) {
+  const { data } = NodeObs.OBS_settings_getSettings(category);
+  const row = data.flatMap(({ parameters }) => parameters).find(row => row.name === name);
+  if (!row) throw new Error(`No such setting: ${category}, ${name}`);
+  row.currentValue = value as typeof row.currentValue;
+  NodeObs.OBS_settings_saveSettings(category, data);
+}
+
+const signalled = (type: string, signal: string) =>
+  vi.waitFor(
+    () => {
+      const found = signals.find(info => info.type === type && info.signal === signal);
+      expect(found, `${type} ${signal} among ${JSON.stringify(signals)}`).toBeTruthy();
+      return found!;
+    },
+    { timeout: 15_000 },
+  );
+
+function drawPicture(path: string, color: string) {
+  const picture = createCanvas(100, 100);
+  const context = picture.getContext('2d');
+  context.fillStyle = color;
+  context.fillRect(0, 0, 100, 100);
+  writeFileSync(path, picture.toBuffer('image/png'));
+}
+
+beforeAll(async () => {
+  folder = mkdtempSync(join(tmpdir(), 'engine-run-'));
+  vi.stubEnv('TARVO_ENGINE_ENTRY', join(import.meta.dirname, '../dist/engine/main.js'));
+  server = await RtmpServer.start();
+  IPC.host('tarvo-engine-run');
+  expect(NodeObs.OBS_API_initAPI('en-US', folder, '0.1.0', '')).toBe(0);
+  NodeObs.OBS_service_connectOutputSignals(info => signals.push(info));
+});
+
+afterAll(async () => {
+  IPC.disconnect();
+  await server?.close();
+  rmSync(folder, { recursive: true, force: true });
+  vi.unstubAllEnvs();
+});
+
+/** Full colour, half transparent picture, text, film, and a cropped, turned picture. */
+function buildScene() {
+  const scene = SceneFactory.create('scene');
+  const add = (type: string, name: string, settings: Settings, place: Partial<SceneItem> = {}) =>
+    Object.assign(scene.add(InputFactory.create(type, name, settings)), place);
+
+  add('color_source', 'colour', { color: packed(blue), ...canvas });
+  drawPicture(file('alpha.png'), 'rgba(220, 30, 30, 0.5)');
+  add('image_source', 'alpha', { file: file('alpha.png') }, { position: { x: 20, y: 20 } });
+  execFileSync('ffmpeg', [
+    ...['-v', 'error', '-f', 'lavfi', '-i', 'color=0x00A050:s=160x120:r=30:d=3'],
+    ...[
+      '-f',
+      'lavfi',
+      '-i',
+      'sine=440:d=3',
+      '-c:v',
+      'libx264',
+      '-pix_fmt',
+      'yuv420p',
+      file('film.mp4'),
+    ],
+  ]);
+  const film = { local_file: file('film.mp4'), looping: true };
+  add('ffmpeg_source', 'film', film, { position: { x: 200, y: 20 } });
+  const text = { text: '██', font: { face: 'DejaVu Sans', size: 80, flags: 0 } };
+  add('text_gdiplus', 'text', text, { position: { x: 20, y: 200 } });
+  drawPicture(file('turned.png'), 'rgb(220, 30, 30)');
+  // Its left half, turned to the right by a quarter: it hangs to the left of its position.
+  add(
+    'image_source',
+    'turned',
+    { file: file('turned.png') },
+    {
+      position: { x: 560, y: 200 },
+      crop: { top: 0, right: 50, bottom: 0, left: 0 },
+      rotation: 90,
+    },
+  );
+  Global.setOutputSource(0, scene.sceneInput);
+}
+
+const expectedColors = [
+  { what: 'the colour', x: 600, y: 40, color: blue },
+  { what: 'the picture with alpha', x: 70, y: 70, color: halfRed },
+  { what: 'the film', x: 280, y: 80, color: green },
+  { what: 'the text', x: 60, y: 250, color: white },
+  { what: 'the turned picture', x: 500, y: 220, color: red },
+  { what: 'nothing where it was cropped', x: 500, y: 270, color: blue },
+];
+
+async function inspect(path: string) {
+  const { stdout } = await run('ffprobe', [
+    ...['-v', 'error', '-count_frames', '-of', 'json', '-show_format', '-show_streams'],
+    `file:${path}`,
+  ]);
+  const { streams, format } = JSON.parse(stdout);
+  const find = (type: string) =>
+    streams.find((stream: { codec_type: string }) => stream.codec_type === type);
+  const picture = find('video');
+  return {
+    codecs: [picture.codec_name, find('audio').codec_name],
+    size: [picture.width, picture.height],
+    frames: Number(picture.nb_read_frames),
+    length: Number(format.duration),
+  };
+}
+
+/** The colours that differ from what the scene should show, in the middle of the file. */
+async function findWrongColors(path: string) {
+  const picture = `${path}.png`;
+  await run('ffmpeg', [
+    '-v',
+    'error',
+    '-y',
+    '-ss',
+    '1.5',
+    '-i',
+    `file:${path}`,
+    '-frames:v',
+    '1',
+    picture,
+  ]);
+  const context = createCanvas(canvas.width, canvas.height).getContext('2d');
+  context.drawImage(await loadImage(picture), 0, 0);
+  return expectedColors.flatMap(({ what, x, y, color }) => {
+    const [r, g, b] = context.getImageData(x, y, 1, 1).data;
+    const distance = Math.max(Math.abs(r - color.r), Math.abs(g - color.g), Math.abs(b - color.b));
+    return distance > 12 ? [`${what}: ${r}, ${g}, ${b}`] : [];
+  });
+}
+
+test('one scene is recorded, streamed and kept as a replay at the same time', async () => {
+  const context = VideoFactory.create();
+  const { width, height, frameRate } = canvas;
+  const size = { baseWidth: width, baseHeight: height, outputWidth: width, outputHeight: height };
+  context.video = { ...context.video, ...size, fpsNum: frameRate, fpsDen: 1 };
+  Video.video = context.video;
+  buildScene();
+
+  setValue('Output', 'FilePath', folder);
+  setValue('Output', 'RecFormat', 'mkv');
+  setValue('Output', 'RecRB', true);
+  setValue('Output', 'RecRBTime', 30);
+  setValue('Stream', 'server', server.address);
+  setValue('Stream', 'key', 'show');
+  NodeObs.OBS_service_setVideoInfo(context, 'horizontal');
+
+  NodeObs.OBS_service_startStreaming();
+  await signalled('streaming', 'start');
+  NodeObs.OBS_service_startRecording();
+  NodeObs.OBS_service_startReplayBuffer();
+  await signalled('recording', 'start');
+  await signalled('replay-buffer', 'start');
+  await new Promise(resolve => setTimeout(resolve, seconds * 1000));
+  NodeObs.OBS_service_processReplayBufferHotkey();
+  await signalled('replay-buffer', 'wrote');
+  NodeObs.OBS_service_stopRecording();
+  await signalled('recording', 'wrote');
+  NodeObs.OBS_service_stopReplayBuffer(false);
+  NodeObs.OBS_service_stopStreaming(false);
+  await signalled('streaming', 'stop');
+  await signalled('replay-buffer', 'stop');
+  expect(signals.filter(({ code }) => code !== 0)).toEqual([]);
+
+  const [streamed] = await server.recordings('show');
+  const results = {
+    streamed,
+    recorded: NodeObs.OBS_service_getLastRecording(),
+    replay: NodeObs.OBS_service_getLastReplay(),
+  };
+  for (const [name, path] of Object.entries(results)) {
+    const found = await inspect(path);
+    expect(found, name).toMatchObject({ codecs: ['h264', 'aac'], size: [width, height] });
+    expect(found.length, `length of ${name}`).toBeGreaterThan(seconds - 0.5);
+    expect(found.length, `length of ${name}`).toBeLessThan(seconds + 6);
+    const missing = Math.abs(found.frames - found.length * frameRate);
+    expect(missing, `frames of ${name}`).toBeLessThan(frameRate / 3);
+    expect(await findWrongColors(path), name).toEqual([]);
+  }
+  expect(readdirSync(folder).filter(name => name.endsWith('.mkv'))).toHaveLength(2);
+});
