@@ -183,6 +183,8 @@ export class EncoderProcess {
       return;
     }
     const index = Math.round(sinceOrigin / this.pictureMs);
+    // at a key frame nothing before it is missing any more, whatever the encoder did with it
+    while (key && this.taken[reorderedPictures] < index) this.taken.shift();
     const decodeIndex = this.taken.shift() ?? index;
     this.events.onPacket({
       track: number,
