@@ -5,6 +5,7 @@ import type { SourcesService } from 'services/sources';
 import type { VideoSettingsService } from 'services/video-settings';
 import { getStartRecord } from 'shell/client/ipc';
 import { fitPicture } from 'util/fit-picture';
+import { onUnload } from 'util/on-unload';
 import type { Area } from 'util/rect';
 import type { ObsDisplayOptions, VideoService } from './index';
 import { paintPictures } from './paint-pictures';
@@ -53,11 +54,8 @@ export class Display {
       isOn => this.switchGridlines(isOn),
     );
     if (!hasGuideLines.value) this.switchGridlines(false);
-    const onUnload = () => this.destroy();
-    window.addEventListener('pagehide', onUnload);
-    this.releases.push(picture.stop, hasGuideLines.stop, () =>
-      window.removeEventListener('pagehide', onUnload),
-    );
+    const stopWaiting = onUnload(() => this.destroy());
+    this.releases.push(picture.stop, hasGuideLines.stop, stopWaiting);
   }
 
   /** Fills the element with the picture, and follows its size. */
