@@ -49,7 +49,12 @@ export class ProtocolLinksService extends Service {
     if (!URL.canParse(link)) return;
     const { host, pathname, searchParams } = new URL(link);
     if (!Object.hasOwn(this.handlers, host)) return;
-    this.handlers[host]({ url: link, base: host, path: pathname, query: searchParams });
+    try {
+      this.handlers[host]({ url: link, base: host, path: pathname, query: searchParams });
+    } catch (error) {
+      // Any web page can lead here with anything; the next link must still open.
+      console.warn(`A link could not be opened: ${error}`);
+    }
   }
 
   private navigateLibrary({ path, query }: ProtocolLink) {

@@ -52,9 +52,10 @@ test('a link to the settings needs no user', async () => {
   const worker = await startWorker(() => [vi.importActual('app-services')]);
   const settings = worker.getService<SettingsService>('SettingsService');
   const showSettings = vi.spyOn(settings, 'showSettings').mockReturnValue();
+  const warn = vi.spyOn(console, 'warn').mockReturnValue();
   const links = worker.getService<ProtocolLinksService>('ProtocolLinksService');
-  links.handleLink('tarvo://settings/Scene%20Collections');
-  links.handleLink('tarvo://settings');
+  links.start(['tarvo://settings/%', 'tarvo://settings/Scene%20Collections', 'tarvo://settings']);
+  expect(warn).toHaveBeenCalledOnce();
   expect(showSettings.mock.calls).toEqual([['Scene Collections'], [undefined]]);
 });
 

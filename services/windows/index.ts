@@ -99,6 +99,8 @@ export class WindowsService extends StatefulService<WindowsState> {
       x: Math.floor(around.x + around.width / 2 - width / 2),
       y: Math.floor(around.y + around.height / 2 - height / 2),
     };
+    // The user may have maximized the dialog before.
+    if (this.desktop.find('child')?.maximized) this.desktop.order('child', 'restore');
     this.desktop.order('child', 'setBounds', { ...place, width, height });
   }
 
@@ -205,7 +207,7 @@ export class WindowsService extends StatefulService<WindowsState> {
   }
 
   setOneOffFullscreen(windowId: string, isFullScreen: boolean) {
-    this.UPDATE_ONE_OFF_WINDOW(windowId, { isFullScreen });
+    if (this.state[windowId]) this.UPDATE_ONE_OFF_WINDOW(windowId, { isFullScreen });
   }
 
   /** Settled once the window has closed. */

@@ -65,8 +65,14 @@ test('a new dialog lies over the middle of the main window, the same one stays w
   ]);
   expect(windows.state.child.title).toBeUndefined();
 
+  report(window('main', 100), { ...window('child', 300), maximized: true });
   windows.showWindow({ componentName: 'Settings', size: { width: 5000, height: 5000 } });
-  expect(orders()[0][3]).toEqual([1000, 760]);
+  expect(orders().map(([, , order, values]) => [order, values])).toEqual([
+    ['setMinimumSize', [1000, 760]],
+    ['restore', []],
+    ['setBounds', [{ x: 0, y: 20, width: 1000, height: 760 }]],
+    ['show', []],
+  ]);
 });
 
 test('a dialog over another one gives way to it again', async () => {
