@@ -5,9 +5,10 @@ import { tmpdir } from 'node:os';
 import { join } from 'node:path';
 import { afterEach, expect, test, vi } from 'vitest';
 import { type DownloadProgress, downloadFile, getChecksum } from './download';
+import { lazyModule } from './lazy-module';
 import { Mutex } from './mutex';
 import { pmap } from './pmap';
-import { camelize, describeFailure, jfetch } from './requests';
+import { camelize, describeFailure, handleErrors, handleResponse, jfetch } from './requests';
 import { suggestName } from './suggest-name';
 import { sleep } from './time';
 
@@ -47,6 +48,21 @@ test('a mutex hands itself on in order, also after a failure', async () => {
   const failing = expect(run('a', 5)).rejects.toThrow('on purpose');
   await Promise.all([failing, run('b', 1), mutex.synchronize().then(() => steps.push('after b'))]);
   expect(steps).toEqual(['a starts', 'a ends', 'b starts', 'b ends', 'after b']);
+});
+
+test('a lazy module is made when it is first read, one for each owner', () => {
+  let made = 0;
+  class Module {
+    number = ++made;
+  }
+  class Owner {
+    @lazyModule(Module) module!: Module;
+  }
+  const owners = [new Owner(), new Owner()];
+  expect(made).toBe(0);
+  expect([owners[1].module.number, owners[0].module.number, owners[1].module.number]).toEqual([
+    1, 2, 1,
+  ]);
 });
 
 test('pmap keeps the order of the items, its limit, and stops at a failure', async () => {
@@ -89,6 +105,8 @@ test('a refused request rejects with what the server said', async () => {
   const failure = await jfetch(url).catch(error => error);
   expect(failure).toEqual({ status: 404, statusText: 'Not Here', url, result });
   expect(describeFailure(failure)).toBe(`404 Not Here from ${url}`);
+  await expect(fetch(url).then(handleResponse)).rejects.toEqual(result);
+  await expect(fetch(url).then(handleErrors)).rejects.toEqual(result);
   expect(await camelize(await fetch(url))).toEqual({ someReason: [{ aB: 1, 2: 0 }] });
 
   server!.close();

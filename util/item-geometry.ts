@@ -33,16 +33,6 @@ export const transformPoint = (m: Matrix, { x, y }: Point): Point => ({
   y: m.b * x + m.d * y + m.f,
 });
 
-/** The matrix that applies `first`, then `second`. */
-export const joinMatrices = (first: Matrix, second: Matrix): Matrix => ({
-  a: second.a * first.a + second.c * first.b,
-  b: second.b * first.a + second.d * first.b,
-  c: second.a * first.c + second.c * first.d,
-  d: second.b * first.c + second.d * first.d,
-  e: second.a * first.e + second.c * first.f + second.e,
-  f: second.b * first.e + second.d * first.f + second.f,
-});
-
 /** Null for a matrix that flattens everything onto a line or a point. */
 export function invertMatrix({ a, b, c, d, e, f }: Matrix): Matrix | null {
   const determinant = a * d - b * c;

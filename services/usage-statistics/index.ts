@@ -7,8 +7,6 @@ import { getEnvironment } from 'util/build-mode';
 import { authorizedHeaders, describeFailure } from 'util/requests';
 import { within } from 'util/time';
 
-export { track } from './track';
-
 const sendingPeriod = 30_000;
 const heartbeatPeriod = 10 * 60_000;
 /** The studio doesn't stay open for its statistics. */
