@@ -14,6 +14,7 @@ import { recordTrackedClicks } from 'services/usage-statistics/track-click';
 import { getIpc, getStartRecord } from 'shell/client/ipc';
 import { getThemeSheet } from 'styles/themes';
 import { WindowRoot } from 'views/windows/WindowRoot';
+import { blockBrowserCommands } from './browser-commands';
 import { startPageLog } from './logging';
 
 function forbidEvaluation() {
@@ -48,6 +49,7 @@ async function onWorkerStarted() {
 async function start() {
   forbidEvaluation();
   blockDrops();
+  blockBrowserCommands();
   addThemes();
   startPageLog();
   getIpc().on('initFinished', onWorkerStarted);
