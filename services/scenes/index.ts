@@ -236,6 +236,8 @@ export class ScenesService extends StatefulService<ScenesState> {
 
   @mutation()
   private SET_SCENE_ORDER(order: string[]) {
-    this.state.displayOrder = order.filter(id => this.state.scenes[id]);
+    // Scenes that are newer than the order come last.
+    const all = new Set([...order, ...this.state.displayOrder]);
+    this.state.displayOrder = [...all].filter(id => this.state.scenes[id]);
   }
 }

@@ -97,7 +97,6 @@ export class Scene {
 
   setName(name: string) {
     this.getSource().setName(name);
-    this.SET_NAME(name);
   }
 
   getNode(nodeId: string): SceneNode | null {
@@ -380,8 +379,9 @@ export class Scene {
       : new SceneItemFolder(this.id, node.id);
   }
 
+  /** For its source, whose name it shares. */
   @mutation()
-  private SET_NAME(name: string) {
+  SET_NAME(name: string) {
     this.state.name = name;
   }
 

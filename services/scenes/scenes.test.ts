@@ -175,7 +175,7 @@ test('removing scenes', () => {
   expect(names(other.getNodes())).toEqual(['Own', 'Shared']);
   other.getNodeByName('Own')!.remove();
   other.addSource(scene.id);
-  scenes.setSceneOrder([other.id, 'gone', ...scenes.getSceneIds().filter(id => id !== other.id)]);
+  scenes.setSceneOrder([other.id, 'gone', other.id]);
   const [oldest] = scenes.getSceneIds();
 
   const stop = record();
@@ -272,4 +272,6 @@ test('names that are free', () => {
   expect(studio.scenes.suggestName('Cam (9)')).toBe('Cam (10)');
   scene.setName('Renamed');
   expect(studio.sources.views.suggestName('Renamed')).toBe('Renamed (1)');
+  scene.getSource().setName('As a source');
+  expect(scene.name).toBe('As a source');
 });

@@ -91,6 +91,7 @@ export class Source implements Readonly<SourceState> {
   @ExecuteInWorkerProcess()
   setName(name: string) {
     this.UPDATE({ name });
+    this.scenesService.views.getScene(this.sourceId)?.SET_NAME(name);
     this.reportUpdate();
   }
 
