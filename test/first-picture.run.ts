@@ -92,6 +92,21 @@ test('the arrow keys nudge; undo and redo go back and forth', async () => {
   await preview.shows(1000, 930, blue);
 });
 
+test('a drag goes on outside of the preview, and ends there', async () => {
+  const { mouse } = preview.page;
+  const { y } = await readCard();
+  const start = preview.toPage(500, y + 100);
+  await mouse.move(start.x, start.y);
+  await mouse.down();
+  await mouse.move(start.x, 5, { steps: 5 });
+  await mouse.up();
+  await mouse.move(start.x, start.y, { steps: 5 });
+  await expect.poll(async () => preview.toPage(0, (await readCard()).y + 100).y).toBeCloseTo(5, -1);
+  expect(await evaluate(`sm.getResource('EditorService').state.changingPositionInProgress`)).toBe(
+    false,
+  );
+});
+
 test('a new scene is named in the dialog window', async () => {
   await evaluate(`sm.getResource('ScenesService').actions.showNameScene()`);
   const dialog = await studio.page('child');

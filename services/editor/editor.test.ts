@@ -251,6 +251,14 @@ test('a handle resizes all that is selected, and crops one item with Alt', () =>
   expect(b.transform.position).toEqual({ x: 500, y: 200 });
   expect(commands.nextUndoDescription).toBe('Crop B');
   commands.undo();
+  // There is no saying which side a corner crops.
+  drag(
+    [
+      [800, 400],
+      [700, 300],
+    ],
+    { altKey: true },
+  );
   expect([commands.nextUndo, b.transform.position]).toEqual([undefined, { x: 400, y: 200 }]);
 });
 
@@ -283,6 +291,38 @@ test('other programs wait while the mouse moves items, also when it is released 
   expect(start).toHaveBeenCalledOnce();
   editor.handleMouseMove(at(500, 500));
   expect(item.transform.position.x).toBe(200);
+});
+
+test('a drag ends when another scene is shown, but not with another button', () => {
+  const item = add('A', 100, 100);
+  const other = studio.scenes.createScene('Other');
+  editor.handleMouseDown(at(150, 150, { buttons: 1 }));
+  editor.handleMouseMove(at(250, 150, { buttons: 1 }));
+  editor.handleMouseDown(at(250, 150, { button: 2, buttons: 3 }));
+  editor.handleMouseUp(at(250, 150, { button: 2, buttons: 1 }));
+  editor.handleMouseMove(at(350, 150, { buttons: 1 }));
+  expect(item.transform.position.x).toBe(300);
+  other.makeActive();
+  editor.handleMouseMove(at(450, 150, { buttons: 1 }));
+  expect(item.transform.position.x).toBe(300);
+});
+
+test('a tilted item keeps its proportions', () => {
+  const item = add('A', 800, 300);
+  item.rotate(45);
+  item.select();
+  const { x, y, width, height } = item.getBoundingRect();
+  const middle = y + height / 2;
+  drag(
+    [
+      [x + width, middle],
+      [x + width * 0.75, middle],
+      [x + width * 0.5, middle],
+    ],
+    { shiftKey: true },
+  );
+  expect(item.transform.scale.x).toBeCloseTo(0.5);
+  expect(item.transform.scale.y).toBeCloseTo(0.5);
 });
 
 test('with two canvases an item stays within reach, on the canvas where it was taken', () => {

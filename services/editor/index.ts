@@ -3,6 +3,7 @@ import type { TcpServerService } from 'services/api/tcp-server';
 import { Inject, mutation, StatefulService } from 'services/core';
 import type { CustomizationService } from 'services/customization';
 import type { EditorCommandsService } from 'services/editor-commands';
+import type { ScenesService } from 'services/scenes';
 import type { Selection, SelectionService } from 'services/selection';
 import { getOS, OS } from 'services/utils/operating-system';
 import type { CanvasDisplay } from 'services/video/canvas-display';
@@ -35,6 +36,7 @@ export class EditorService extends StatefulService<EditorState> {
     changingPositionInProgress: false,
   };
 
+  @Inject() private scenesService!: ScenesService;
   @Inject() private selectionService!: SelectionService;
   @Inject() private customizationService!: CustomizationService;
   @Inject() private editorCommandsService!: EditorCommandsService;
@@ -51,6 +53,10 @@ export class EditorService extends StatefulService<EditorState> {
   private action: MouseAction | null = null;
   private endAction: (() => void) | null = null;
 
+  override init() {
+    this.scenesService.sceneSwitched.subscribe(() => this.letGo());
+  }
+
   /** The picture of the canvas has another place in its preview, in device pixels. */
   handleOutputResize(region: Area, display: CanvasDisplay) {
     this.targets.regions[display] = region;
@@ -58,7 +64,7 @@ export class EditorService extends StatefulService<EditorState> {
 
   handleMouseDown(event: EditorMouseEvent) {
     if (event.button === 0) {
-      this.finish(); // when the button was released where nobody saw it
+      this.letGo(); // when the button was released where nobody saw it
       const region = this.targets.findResizeRegion(event);
       if (region) this.begin(this.createHandleAction(region, event));
       this.press = region || this.targets.findItems(event).length > 0 ? event : null;
@@ -75,17 +81,19 @@ export class EditorService extends StatefulService<EditorState> {
   }
 
   handleMouseUp(event: EditorMouseEvent) {
+    // Another button, while the left one holds on.
+    if (event.buttons & 1) return;
     // The last moves may not have come yet, and won't count any more.
     if (!this.lastMove || distance(this.lastMove, event) > 0) this.pull(event);
     if (!this.action) this.click(event);
-    this.finish();
+    this.letGo();
     this.positionUpdateFinished.next();
     this.updateCursor(event);
   }
 
   handleMouseEnter(event: EditorMouseEvent) {
     // The button was released elsewhere.
-    if (event.buttons !== 1) this.finish();
+    if (event.buttons !== 1) this.letGo();
   }
 
   /** Where a click selects an item, this selects its folder, and the other way round. */
@@ -95,6 +103,15 @@ export class EditorService extends StatefulService<EditorState> {
     const folder = item.getParent();
     if (this.selectsFolders && (!folder || folder.isSelected())) item.select();
     else folder?.select();
+  }
+
+  /** Ends what the mouse does with items, also when their preview goes away before its button is released. */
+  letGo() {
+    this.press = null;
+    this.lastMove = null;
+    this.action = null;
+    this.endAction?.();
+    this.endAction = null;
   }
 
   private click(event: EditorMouseEvent) {
@@ -170,14 +187,6 @@ export class EditorService extends StatefulService<EditorState> {
       offsetY: press.offsetY + event.pageY - press.pageY,
     });
     return this.action?.move(pointer, event) ?? false;
-  }
-
-  private finish() {
-    this.press = null;
-    this.lastMove = null;
-    this.action = null;
-    this.endAction?.();
-    this.endAction = null;
   }
 
   private updateCursor(event: EditorMouseEvent) {

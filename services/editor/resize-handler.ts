@@ -25,10 +25,14 @@ export class ResizeHandler implements MouseAction {
     const { selection, display, handle } = this;
     const area = selection.getBoundingRect(display);
     if (!area) return false;
+    // The sides of a tilted item don't follow those of the area.
+    const isTilted = selection
+      .getItems(display)
+      .some(({ transform }) => transform.rotation % 90 !== 0);
     this.editorCommandsService.executeCommand(
       'ResizeItemsCommand',
       selection,
-      getScaleFactors(area, handle, pointer, !shiftKey),
+      getScaleFactors(area, handle, pointer, !shiftKey || isTilted),
       getAnchor(handle),
       display,
     );

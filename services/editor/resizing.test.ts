@@ -1,4 +1,6 @@
+import type { Point } from 'util/item-geometry';
 import { Rect } from 'util/rect';
+import { ScalableRectangle } from 'util/scalable-rectangle';
 import { expect, test } from 'vitest';
 import { type Handle, handles } from './handles';
 import { cropTo, getScaleFactors } from './resizing';
@@ -33,7 +35,7 @@ test.each<{
   handle: Handle['name'];
   pointer: [x: number, y: number];
   crop: object;
-  position?: object;
+  position?: Point;
 }>([
   { name: 'the right side', handle: 'e', pointer: [150, 0], crop: { right: 48 } },
   { name: 'all but two pixels', handle: 'e', pointer: [100, 0], crop: { right: 98 } },
@@ -76,11 +78,25 @@ test.each<{
     crop: { left: 30 },
     position: { x: 160, y: 130 },
   },
-  { name: 'nothing at a corner', handle: 'se', pointer: [150, 130], crop: {} },
+  {
+    name: 'the end of a tilted one',
+    // Its sides go along (0.8, 0.6) and (-0.6, 0.8).
+    item: { rotation: (Math.atan2(3, 4) * 180) / Math.PI },
+    handle: 'e',
+    pointer: [100 + 40 - 6, 100 + 30 + 8],
+    crop: { right: 48 },
+  },
+  {
+    name: 'the start of a tilted one',
+    item: { rotation: (Math.atan2(3, 4) * 180) / Math.PI },
+    handle: 'w',
+    pointer: [100 + 16, 100 + 12],
+    crop: { left: 18 },
+    position: { x: 114.4, y: 110.8 },
+  },
 ])('cropping takes $name', ({ item: more, handle, pointer: [x, y], crop, position }) => {
-  const result = cropTo({ ...item, ...more }, find(handle), { x, y });
-  expect(result).toEqual({
-    crop: { ...uncropped, ...crop },
-    position: position ?? { x: 100, y: 100 },
-  });
+  const result = cropTo(new ScalableRectangle({ ...item, ...more }), find(handle), { x, y });
+  expect(result.crop).toEqual({ ...uncropped, ...crop });
+  expect(result.position.x).toBeCloseTo(position?.x ?? 100);
+  expect(result.position.y).toBeCloseTo(position?.y ?? 100);
 });

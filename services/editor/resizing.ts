@@ -1,6 +1,13 @@
-import type { Point } from 'util/item-geometry';
+import {
+  type ItemPlacement,
+  invertMatrix,
+  itemMatrix,
+  type Matrix,
+  type Point,
+  transformPoint,
+} from 'util/item-geometry';
 import type { Rect } from 'util/rect';
-import { type Crop, ScalableRectangle } from 'util/scalable-rectangle';
+import type { Crop } from 'util/scalable-rectangle';
 import { getAnchor, type Handle } from './handles';
 
 /** In canvas units. What has no size can't be made larger again. */
@@ -26,27 +33,50 @@ export function getScaleFactors(
   return { x: both, y: both };
 }
 
-/** The crop, and the place for the item, with which the handle of one side lies under the pointer. */
+/** The way out of the source through each of its sides. */
+const directions: Record<keyof Crop, Point> = {
+  top: { x: 0, y: -1 },
+  right: { x: 1, y: 0 },
+  bottom: { x: 0, y: 1 },
+  left: { x: -1, y: 0 },
+};
+
+/** The side of the source that the viewer sees at the handle, however the item is mirrored and turned. */
+function findSide({ a, b, c, d }: Matrix, { position }: Handle): keyof Crop {
+  const nearness = (side: keyof Crop) => {
+    const { x, y } = directions[side];
+    const [seenX, seenY] = [a * x + c * y, b * x + d * y];
+    const towards = seenX * (position.x - 0.5) + seenY * (position.y - 0.5);
+    return towards / Math.hypot(seenX, seenY);
+  };
+  const sides = Object.keys(directions) as (keyof Crop)[];
+  return sides.reduce((best, side) => (nearness(side) > nearness(best) ? side : best));
+}
+
+/**
+ * The crop with which the side at the handle lies under the pointer, and the place for the item with
+ * which the rest of it stays where it is.
+ */
 export function cropTo(
-  item: ConstructorParameters<typeof ScalableRectangle>[0],
+  item: ItemPlacement & { width: number; height: number },
   handle: Handle,
   pointer: Point,
 ): { crop: Crop; position: Point } {
-  const rectangle = new ScalableRectangle(item);
-  rectangle.withOrigin(getAnchor(handle), () => {
-    const { crop, width, height, scaleX, scaleY } = rectangle;
-    const toX = (pointer.x - rectangle.x) / scaleX;
-    const toY = (pointer.y - rectangle.y) / scaleY;
-    // What is left of the source reaches from the opposite side, which stays, to the pointer.
-    const getCrop = (size: number, opposite: number, reach: number) => {
-      const most = size - opposite - smallestRest;
-      return Math.max(0, Math.min(most, Math.round(most - reach)));
-    };
-    if (handle.name === 'w') crop.left = getCrop(width, crop.right, -toX);
-    if (handle.name === 'e') crop.right = getCrop(width, crop.left, toX);
-    if (handle.name === 'n') crop.top = getCrop(height, crop.bottom, -toY);
-    if (handle.name === 's') crop.bottom = getCrop(height, crop.top, toY);
-  });
-  const { x, y, crop } = rectangle;
-  return { crop, position: { x, y } };
+  const { width, height } = item;
+  const crop = { ...item.crop };
+  const matrix = itemMatrix(item);
+  const toSource = invertMatrix(matrix);
+  if (toSource) {
+    const { x, y } = transformPoint(toSource, pointer);
+    const side = findSide(matrix, handle);
+    // How deep in the source the pointer is, and how deep the opposite side.
+    const [depth, end] = {
+      top: [y, height - crop.bottom],
+      right: [width - x, width - crop.left],
+      bottom: [height - y, height - crop.top],
+      left: [x, width - crop.right],
+    }[side];
+    crop[side] = Math.max(0, Math.min(end, Math.round(depth)) - smallestRest);
+  }
+  return { crop, position: transformPoint(matrix, { x: crop.left, y: crop.top }) };
 }

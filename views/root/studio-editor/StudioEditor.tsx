@@ -1,5 +1,5 @@
 import { App, Button } from 'antd';
-import { type MouseEvent, type PointerEvent, useState } from 'react';
+import { type MouseEvent, type PointerEvent, useEffect, useState } from 'react';
 import type { EditorMouseEvent } from 'services/editor';
 import { $t } from 'services/i18n';
 import type { CanvasDisplay } from 'services/video';
@@ -50,6 +50,9 @@ function useMouseHandlers() {
     );
   });
 
+  // Without a preview nobody hears of the button's release.
+  useEffect(() => () => Services.EditorService.actions.letGo(), []);
+
   return (display: CanvasDisplay) => {
     const { EditorService } = Services;
     const toEvent = (event: MouseEvent) => toEditorEvent(event, display);
@@ -83,14 +86,35 @@ function PerformanceModeNotice() {
   );
 }
 
+function Canvases({ canvases }: { canvases: CanvasDisplay[] }) {
+  const { EditorService } = Services;
+  const cursor = useStoreState(() => EditorService.state.cursor);
+  const getMouseHandlers = useMouseHandlers();
+  return canvases.map(canvas => (
+    <div
+      key={canvas}
+      id={`${canvas}-display`}
+      className={styles.display}
+      style={{ cursor }}
+      {...getMouseHandlers(canvas)}
+    >
+      <Display
+        type={canvas}
+        paddingSize={paddingSize}
+        drawUI
+        onOutputResize={region => EditorService.actions.handleOutputResize(region, canvas)}
+      />
+    </div>
+  ));
+}
+
 /** The preview: shows the canvases and edits what lies on them with the mouse. */
 export default function StudioEditor() {
-  const { CustomizationService, DualOutputService, EditorService } = Services;
+  const { CustomizationService, DualOutputService } = Services;
   const { performanceMode } = useRealmObject(CustomizationService.state);
-  const { cursor, dualOutputMode, isLoading, canvases } = useStoreState(() => {
+  const { dualOutputMode, isLoading, canvases } = useStoreState(() => {
     const { views } = DualOutputService;
     return {
-      cursor: EditorService.state.cursor,
       dualOutputMode: views.dualOutputMode,
       isLoading: views.isLoading,
       canvases: [
@@ -99,31 +123,13 @@ export default function StudioEditor() {
       ],
     };
   });
-  const getMouseHandlers = useMouseHandlers();
 
   if (performanceMode) return <PerformanceModeNotice />;
   return (
     <div className={styles.editor}>
       {dualOutputMode && <DualOutputControls canvases={canvases} />}
       <div className={styles.displays}>
-        {isLoading && <Spinner visible />}
-        {!isLoading &&
-          canvases.map(canvas => (
-            <div
-              key={canvas}
-              id={`${canvas}-display`}
-              className={styles.display}
-              style={{ cursor }}
-              {...getMouseHandlers(canvas)}
-            >
-              <Display
-                type={canvas}
-                paddingSize={paddingSize}
-                drawUI
-                onOutputResize={region => EditorService.actions.handleOutputResize(region, canvas)}
-              />
-            </div>
-          ))}
+        {isLoading ? <Spinner visible /> : <Canvases canvases={canvases} />}
       </div>
     </div>
   );
