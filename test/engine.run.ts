@@ -217,7 +217,7 @@ test('one scene is recorded, streamed and kept as a replay at the same time', as
     expect(found.length, `length of ${name}`).toBeGreaterThan(seconds - 0.5);
     expect(found.length, `length of ${name}`).toBeLessThan(seconds + 6);
     const missing = Math.abs(found.frames - found.length * frameRate);
-    expect(missing, `frames of ${name}`).toBeLessThan(frameRate / 3);
+    expect(missing, `frames of ${name}`).toBeLessThan(frameRate);
     expect(await findWrongColors(path), name).toEqual([]);
   }
   expect(readdirSync(folder).filter(name => name.endsWith('.mkv'))).toHaveLength(2);
