@@ -1,5 +1,7 @@
+import { once } from 'node:events';
 import { mkdir, mkdtemp, rm, writeFile } from 'node:fs/promises';
 import { type IncomingMessage, type OutgoingHttpHeaders, request } from 'node:http';
+import { connect } from 'node:net';
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';
 import { text } from 'node:stream/consumers';
@@ -111,6 +113,17 @@ describe('only our own pages are answered', () => {
     const key = channel.startPage();
     const answer = await ask(`/${knowsKey ? key : 'key'}`, { ...upgrade, ...headers });
     expect(answer.statusCode).toBe(status);
+  });
+
+  test('one who hangs up before the refusal disturbs nobody', async () => {
+    const socket = connect(port, '127.0.0.1');
+    await once(socket, 'connect');
+    const headers = Object.entries({ host, ...upgrade }).map(
+      ([name, value]) => `${name}: ${value}`,
+    );
+    socket.write(['GET /key HTTP/1.1', ...headers, '', ''].join('\r\n'));
+    socket.resetAndDestroy();
+    expect((await ask(page)).statusCode).toBe(200);
   });
 
   test.each([

@@ -55,6 +55,8 @@ export class PageServer {
       });
     });
     this.server.on('upgrade', (request, socket, head) => {
+      // Anybody can ask, and be gone before the answer.
+      socket.on('error', () => {});
       const channel = this.channelWith(request.url!.slice(1));
       if (!this.isOurs(request) || !channel) {
         socket.end('HTTP/1.1 403 Forbidden\r\n\r\n');
