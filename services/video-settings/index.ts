@@ -4,6 +4,7 @@ import { Inject, mutation, StatefulService } from 'services/core';
 import type { DualOutputService } from 'services/dual-output';
 import type { SettingsService } from 'services/settings';
 import type { CanvasDisplay } from 'services/video/canvas-display';
+import { isDeepEqual } from 'util/deep-equal';
 import { formatVideoInfo, invalidFps, type VideoInfo, verticalDisplayData } from './video-info';
 
 export { invalidFps, type VideoInfo, verticalDisplayData } from './video-info';
@@ -146,6 +147,8 @@ export class VideoSettingsService extends StatefulService<VideoSettingsState> {
       if (!context || !video) continue;
       context.video = video;
       context.legacySettings = video;
+      // The engine leaves out what no canvas can have.
+      if (!isDeepEqual(context.video, video)) this.change(context.video, display);
     }
     // The engine shows the horizontal canvas among its own settings.
     this.settingsService.loadSettingsIntoStore(['Video', 'Output']);

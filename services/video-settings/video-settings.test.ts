@@ -85,6 +85,11 @@ test('changes reach both canvases in one go, and the vertical one follows in rat
   expect(vertical!.video).toMatchObject({ baseWidth: 1080, baseHeight: 1920, ...shared });
   expect(stored.vertical).toEqual(vertical!.video);
   expect(settings.views.values.Video).toMatchObject({ Base: '1280x720', FPSNum: 60 });
+
+  video.setSettings({ baseWidth: 0, baseHeight: 600 });
+  vi.advanceTimersByTime(200);
+  expect(video.baseResolution).toEqual({ baseWidth: 1280, baseHeight: 600 });
+  expect(stored.horizontal).toEqual(horizontal!.video);
 });
 
 test('a vertical canvas that comes later has the rate of the horizontal one', async () => {
