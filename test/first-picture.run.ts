@@ -79,6 +79,13 @@ test('the arrow keys nudge; undo and redo go back and forth', async () => {
   const before = await readCard();
   for (const key of ['ArrowRight', 'ArrowRight', 'ArrowDown']) await keyboard.press(key);
   await cardIs({ x: before.x + 2, y: before.y + 1 });
+  await evaluate(
+    `sm.getResource('MessageBoxesService').actions.show({ title: '', message: 'Wait' })`,
+  );
+  await preview.page.getByRole('dialog').getByRole('button', { name: 'OK' }).focus();
+  for (const key of ['ArrowRight', 'Enter']) await keyboard.press(key);
+  await preview.page.getByRole('dialog').waitFor({ state: 'hidden' });
+  await cardIs({ x: before.x + 2, y: before.y + 1 });
 
   const steps = await evaluate<number>(
     `sm.getResource('EditorCommandsService').state.undoMetadata.length`,

@@ -9,10 +9,10 @@ const handlers = new Map<string, () => void>();
 
 const normalize = (key: string) => key.replace(/\s/g, '').toUpperCase();
 
-/** Keys typed into a field edit the field. */
-function takesTyping(target: EventTarget | null) {
+/** Keys typed into a field edit the field, and a dialog keeps all of them from what lies behind it. */
+function takesKeys(target: EventTarget | null) {
   if (!(target instanceof HTMLElement)) return false;
-  return target.isContentEditable || ['INPUT', 'TEXTAREA', 'WEBVIEW'].includes(target.tagName);
+  return target.isContentEditable || !!target.closest('input, textarea, webview, [role=dialog]');
 }
 
 /** Calls services when their keys are pressed on the editor page. */
@@ -35,7 +35,7 @@ export class ShortcutsService extends Service {
   @ExecuteInCurrentWindow()
   listen(): () => void {
     const onKeyDown = (event: KeyboardEvent) => {
-      if (takesTyping(event.target)) return;
+      if (takesKeys(event.target)) return;
       if (this.navigationService.state.currentPage !== 'Studio') return;
       if (this.appService.state.loading) return;
       handlers.get(ShortcutsService.getShortcutName(event))?.();
