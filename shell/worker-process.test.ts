@@ -17,7 +17,7 @@ beforeAll(async () => {
 
 afterAll(() => rm(folder, { recursive: true }));
 
-test('the worker gets its start record, talks in order, gets answers, and is missed', async () => {
+test('the worker gets its start record, talks in order but for what has no text, gets answers, and is missed', async () => {
   const received: unknown[][] = [];
   const log = vi.fn();
   const worker = new WorkerProcess({

@@ -1,4 +1,5 @@
-const isWalkable = (value: unknown): value is Record<string, unknown> | unknown[] => {
+/** What `replaceDeep` goes into. */
+export const isWalkable = (value: unknown): value is Record<string, unknown> | unknown[] => {
   if (Array.isArray(value)) return true;
   if (typeof value !== 'object' || value === null) return false;
   const prototype = Object.getPrototypeOf(value);

@@ -11,7 +11,7 @@ import {
   type JsonRpcResponse,
   type JsonrpcService,
 } from './jsonrpc';
-import { replaceDeep } from './references';
+import { isWalkable, replaceDeep } from './references';
 
 type Resource = Record<string, unknown>;
 
@@ -24,7 +24,7 @@ async function toSendable(value: unknown): Promise<unknown> {
     const isJson = value.headers.get('content-type')?.includes('application/json');
     const body = await (isJson
       ? value.json().catch((error: Error) => String(error))
-      : value.text());
+      : value.text().catch((error: Error) => String(error)));
     return { url: value.url, status: value.status, body };
   }
   if (value instanceof Error) {
@@ -179,6 +179,10 @@ export abstract class RpcApi extends Service {
     }
     if (part instanceof RealmObject) {
       return { _type: 'REALM_OBJECT', resourceId: part.idString, realmType: part.schema.name };
+    }
+    // Not every other object has a text. Here the caller hears of it; on its way it would be lost.
+    if (typeof part === 'object' && part !== null && !isWalkable(part)) {
+      return JSON.parse(JSON.stringify(part));
     }
     return undefined;
   }

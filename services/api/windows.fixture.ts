@@ -6,6 +6,10 @@ interface CounterState {
   history: number[];
 }
 
+class Endless {
+  next = this;
+}
+
 export class CounterService extends StatefulService<CounterState> {
   static override initialState: CounterState = { count: 0, history: [] };
 
@@ -36,6 +40,10 @@ export class CounterService extends StatefulService<CounterState> {
 
   fail() {
     throw new Error('on purpose');
+  }
+
+  getEndless() {
+    return new Endless();
   }
 
   @mutation()

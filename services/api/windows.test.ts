@@ -179,6 +179,8 @@ test('an error in the worker fails the call and leaves later calls alone', () =>
   vi.useFakeTimers();
   expect(() => main.counter.fail()).toThrow('check the errors in the worker window');
   expect(() => vi.runAllTimers()).toThrow('on purpose'); // raised again, for the log
+  expect(() => main.counter.getEndless()).toThrow('check the errors in the worker window');
+  expect(() => vi.runAllTimers()).toThrow('circular');
   vi.useRealTimers();
   expect(main.counter.add(1)).toBe(1);
 });

@@ -15,7 +15,14 @@ export function connectWorker(): Promise<{ ipc: Ipc; record: StartRecord }> {
 
 class WorkerIpc implements Ipc {
   private readonly conversation = new Conversation();
-  private readonly post = batched<Message>(messages => process.send!(messages));
+  private readonly post = batched<Message>(messages => {
+    try {
+      process.send!(messages);
+    } catch {
+      // One has no text, and must not take the others with it.
+      for (const message of messages) this.postAlone(message);
+    }
+  });
 
   constructor() {
     process.on('message', (messages: (Message | Reply)[]) => {
@@ -39,5 +46,13 @@ class WorkerIpc implements Ipc {
 
   on(channel: string, listener: (...args: never[]) => void) {
     return this.conversation.on(channel, listener);
+  }
+
+  private postAlone(message: Message) {
+    try {
+      process.send!([message]);
+    } catch (error) {
+      console.error(`The message "${message.channel}" can't be sent:`, error);
+    }
   }
 }

@@ -4,6 +4,7 @@ import { connectWorker } from 'shell/client/worker';
 const { ipc, record } = await connectWorker();
 ipc.on('say', (text: string) => {
   ipc.send('said', text);
+  ipc.send('too much for a text', 1n);
   ipc.send('said', `${text} again`);
 });
 ipc.on('ask', async () => {
