@@ -2,7 +2,7 @@ import { isDeepEqual } from './deep-equal';
 
 type Plain = Record<string, unknown>;
 
-const isRecord = (value: unknown): value is Plain =>
+export const isRecord = (value: unknown): value is Plain =>
   typeof value === 'object' && value !== null && !Array.isArray(value);
 
 /** The members of `patch` that differ from `record`'s, copied. */

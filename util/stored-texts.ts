@@ -1,5 +1,6 @@
 import { mkdirSync, readdirSync, readFileSync } from 'node:fs';
 import { join } from 'node:path';
+import { setAside } from './set-aside';
 
 // One file a key, so that a damaged file costs one key only.
 const suffix = '.txt';
@@ -7,7 +8,7 @@ const suffix = '.txt';
 export const storedTextPath = (folder: string, key: string) =>
   join(folder, encodeURIComponent(key) + suffix);
 
-/** All texts of the folder by key. A file that can't be read is left out and reported. */
+/** All texts of the folder by key. */
 export function readStoredTexts(
   folder: string,
   report: (message: string) => void,
@@ -20,7 +21,7 @@ export function readStoredTexts(
       const key = decodeURIComponent(name.slice(0, -suffix.length));
       texts[key] = readFileSync(join(folder, name), 'utf8');
     } catch (error) {
-      report(`The stored text ${name} can't be read: ${error}`);
+      setAside(join(folder, name), error, report);
     }
   }
   return texts;

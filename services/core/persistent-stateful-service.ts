@@ -18,7 +18,7 @@ export abstract class PersistentStatefulService<
   }
 
   static override get initialState(): object {
-    const stored = storage.getJson(this.localStorageKey);
+    const stored = storage.getRecord(this.localStorageKey);
     return this.filter(mergeDeep(this.defaultState, stored) as object);
   }
 

@@ -1,6 +1,7 @@
 import { join } from 'node:path';
 import { getIpc, getStartRecord } from 'shell/client/ipc';
 import { fileWrites } from 'util/file-writes';
+import { isRecord } from 'util/records';
 import { storedTextPath } from 'util/stored-texts';
 
 /** Folder of the stored texts inside the user-data folder. */
@@ -30,12 +31,14 @@ class Storage {
     getIpc().send('storage-changed', key, null);
   }
 
-  /** The text, parsed; a damaged one is kept beside its place and counts as absent. */
-  getJson(key: string): unknown {
+  /** The text as a record; a damaged one is kept beside its place and counts as absent. */
+  getRecord(key: string): Record<string, unknown> | undefined {
     const text = this.getItem(key);
     if (text === null) return undefined;
     try {
-      return JSON.parse(text);
+      const record = JSON.parse(text);
+      if (!isRecord(record)) throw new Error('It holds no record');
+      return record;
     } catch (error) {
       if (getStartRecord().windowId === 'worker') {
         console.error(`The stored text "${key}" is damaged; the defaults are used. ${error}`);

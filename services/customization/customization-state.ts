@@ -87,8 +87,8 @@ export class CustomizationState extends RealmObject {
   }
 
   protected override onCreated() {
-    const preferences = storage.getJson(oldPreferencesKey);
-    if (typeof preferences !== 'object' || preferences === null) return;
+    const preferences = storage.getRecord(oldPreferencesKey);
+    if (!preferences) return;
     const takeOver = () => this.deepPatch(preferences);
     if (this.db.isWriting) takeOver();
     else this.db.write(takeOver);

@@ -1,4 +1,5 @@
-import { readFileSync, renameSync } from 'node:fs';
+import { existsSync, readFileSync } from 'node:fs';
+import { setAside } from 'util/set-aside';
 import type { Row } from './database';
 
 export const databaseFile = 'persistent.realm';
@@ -12,19 +13,14 @@ export interface DatabaseFile {
 /** A damaged file is kept beside its place; the database then starts with the defaults. */
 export function readDatabaseFile(path: string, report: (message: string) => void): DatabaseFile {
   const empty = { version: schemaVersion, tables: {} };
-  let text: string;
+  if (!existsSync(path)) return empty;
   try {
-    text = readFileSync(path, 'utf8');
-  } catch {
-    return empty;
-  }
-  try {
-    const { version, tables } = JSON.parse(text);
-    if (typeof version !== 'number' || typeof tables !== 'object') throw new Error('no tables');
+    const { version, tables } = JSON.parse(readFileSync(path, 'utf8'));
+    const isComplete = typeof version === 'number' && Object.values(tables).every(Array.isArray);
+    if (!isComplete) throw new Error('It holds no tables');
     return { version, tables };
   } catch (error) {
-    renameSync(path, `${path}.damaged`);
-    report(`${path} is damaged and was set aside; the defaults are used. ${error}`);
+    setAside(path, error, report);
     return empty;
   }
 }

@@ -29,9 +29,9 @@ export class RealmService extends Service {
       return;
     }
     const stored = readDatabaseFile(join(paths.userData, databaseFile), console.error);
+    if (stored.version < schemaVersion) this.executeMigrations(stored.tables);
     this.database.load(stored.tables);
     attachDatabase(this.database, null);
-    if (stored.version < schemaVersion) this.executeMigrations(stored.tables);
   }
 
   @ExecuteInCurrentWindow()
