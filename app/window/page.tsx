@@ -15,6 +15,7 @@ import { getIpc, getStartRecord } from 'shell/client/ipc';
 import { getThemeSheet } from 'styles/themes';
 import { WindowRoot } from 'views/windows/WindowRoot';
 import { blockBrowserCommands } from './browser-commands';
+import { dropBrowserHabits } from './browser-habits';
 import { startPageLog } from './logging';
 
 function forbidEvaluation() {
@@ -22,13 +23,6 @@ function forbidEvaluation() {
     throw new Error('window.eval() is disabled for security');
   };
   Object.defineProperty(window, 'eval', { value: refuse });
-}
-
-/** What is dropped onto a window is never opened by the window itself. */
-function blockDrops() {
-  for (const type of ['dragover', 'dragenter', 'drop']) {
-    document.addEventListener(type, event => event.preventDefault());
-  }
 }
 
 function addThemes() {
@@ -48,7 +42,7 @@ async function onWorkerStarted() {
 
 async function start() {
   forbidEvaluation();
-  blockDrops();
+  dropBrowserHabits();
   blockBrowserCommands();
   addThemes();
   startPageLog();
