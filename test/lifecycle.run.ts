@@ -1,6 +1,6 @@
-import { mkdirSync, mkdtempSync, readFileSync, writeFileSync } from 'node:fs';
+import { existsSync, mkdirSync, mkdtempSync, readFileSync, writeFileSync } from 'node:fs';
 import { tmpdir } from 'node:os';
-import { dirname, join } from 'node:path';
+import { join } from 'node:path';
 import { setTimeout as sleep } from 'node:timers/promises';
 import { afterAll, afterEach, beforeAll, expect, test } from 'vitest';
 import { type PrivateDisplay, startDisplay } from './display';
@@ -45,6 +45,35 @@ test('the end of a session, which every process is told of, is an end in order',
   await allEnded(processes);
   expect(studio.log).not.toContain('[error]');
   expect(readFileSync(join(studio.userData, 'appState'), 'utf8')).toContain('"clean_exit"');
+});
+
+test('a start while the studio ends opens the next one', async () => {
+  await start();
+  studio.process.kill('SIGTERM');
+  const first = studio;
+  await start({ folder: studio.folder });
+  expect(await first.ended).toBe(0);
+}, 90_000);
+
+test('keys and menus of a browser open nothing', async () => {
+  await start();
+  const isRefused = (type: string, details: object = {}) =>
+    evaluate(`!document.body.dispatchEvent(new ${type === 'keydown' ? 'KeyboardEvent' : 'MouseEvent'}(
+      '${type}', ${JSON.stringify({ bubbles: true, cancelable: true, ...details })}))`);
+  const ctrlKey = true;
+  const browserKeys = [
+    { key: 'n', ctrlKey },
+    { key: 't', ctrlKey },
+    { key: 'p', ctrlKey },
+    { key: 'ArrowLeft', altKey: true },
+    { key: 'F1' },
+  ];
+  for (const keys of browserKeys)
+    expect([keys, await isRefused('keydown', keys)]).toEqual([keys, true]);
+  const ownKeys = [{ key: 'c', ctrlKey }, { key: 'ArrowLeft', ctrlKey }, { key: 'n' }];
+  for (const keys of ownKeys)
+    expect([keys, await isRefused('keydown', keys)]).toEqual([keys, false]);
+  expect(await isRefused('contextmenu')).toBe(true);
 });
 
 test('a second start hands over its links and clears nothing', async () => {
@@ -98,13 +127,26 @@ test('a call waits for a worker that is still starting; when that dies, the user
   expect(studio.log).toContain('[error] [main-process] - The worker ended (SIGKILL)');
 });
 
-test('a damaged database is kept beside its place', async () => {
+test('what is damaged on disk is kept beside its place', async () => {
   const folder = mkdtempSync(join(tmpdir(), 'tarvo-run-'));
-  const file = join(folder, 'tarvo-client/persistent.realm');
-  mkdirSync(dirname(file));
-  writeFileSync(file, '{"version":2,"tab');
+  const userData = join(folder, 'tarvo-client');
+  const storedState = (service: string) => `storage/PersistentStatefulService-${service}.txt`;
+  const damaged = {
+    'persistent.realm': '{"version":2,"tab',
+    [storedState('DismissablesService')]: 'null',
+    [storedState('I18nService')]: '{"loc',
+  };
+  // Can't even be read.
+  mkdirSync(join(userData, storedState('DualOutputService')), { recursive: true });
+  for (const [name, text] of Object.entries(damaged)) writeFileSync(join(userData, name), text);
+
   await start({ folder });
   expect(await evaluate(theme)).toBe('night-theme');
-  expect(readFileSync(`${file}.damaged`, 'utf8')).toBe('{"version":2,"tab');
+  expect(await evaluate(`sm.getResource('I18nService').state.locale`)).toBe('en-US');
   expect(studio.log).toContain('persistent.realm is damaged');
+  await studio.close();
+  for (const [name, text] of Object.entries(damaged)) {
+    expect(readFileSync(join(userData, `${name}.damaged`), 'utf8')).toBe(text);
+  }
+  expect(existsSync(join(userData, `${storedState('DualOutputService')}.damaged`))).toBe(true);
 });

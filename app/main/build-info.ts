@@ -2,9 +2,10 @@ import { readFileSync } from 'node:fs';
 import { cpus, freemem, release, totalmem } from 'node:os';
 import { join } from 'node:path';
 
+export const productName = 'Quillmarch Rirevur';
+
 interface Manifest {
   name: string;
-  productName: string;
   version: string;
   env?: unknown;
 }
@@ -29,7 +30,7 @@ export function banner(version: string): string[] {
   const processors = cpus();
   return [
     line,
-    'Quillmarch Rirevur',
+    productName,
     `Version: ${version}`,
     `OS: ${process.platform} ${release()}`,
     `Arch: ${process.arch}`,

@@ -1,26 +1,35 @@
 import { randomUUID } from 'node:crypto';
-import { mkdirSync, rmSync } from 'node:fs';
+import { accessSync, constants, mkdirSync, rmSync } from 'node:fs';
 import { join } from 'node:path';
 import { runUpdateSteps } from 'app/updater';
-import { banner, publishManifest } from './build-info';
+import { banner, productName, publishManifest } from './build-info';
+import { showErrorBox } from './error-box';
 import { applicationFolder, clearSwitch, findFolders } from './folders';
 import { registerLinkHandler } from './link-handler';
 import { Log } from './log';
-import { handOver, takeSingleInstance } from './single-instance';
+import { type SingleInstance, takeSingleInstance } from './single-instance';
 import { Studio } from './studio';
 
 publishManifest(applicationFolder, process.env);
 const folders = findFolders(process.env);
 const { userData } = folders;
-const createUserDataFolder = () => mkdirSync(userData, { recursive: true, mode: 0o700 });
+const createUserDataFolder = () => {
+  mkdirSync(userData, { recursive: true, mode: 0o700 });
+  accessSync(userData, constants.W_OK);
+};
 
-createUserDataFolder();
-const instance = await takeSingleInstance(userData);
-if (!instance) {
-  const isTaken = await handOver(userData, process.argv.slice(2));
-  if (!isTaken) console.error('The studio is running, but it does not answer.');
-  process.exit(isTaken ? 0 : 1);
+let instance: SingleInstance | null;
+try {
+  createUserDataFolder();
+  instance = await takeSingleInstance(userData, process.argv.slice(2));
+} catch (error) {
+  // There is no log yet, and who starts from the desktop sees no terminal.
+  const text = `${productName} can't start. ${(error as Error).message}`;
+  console.error(text);
+  await showErrorBox(productName, text);
+  process.exit(1);
 }
+if (!instance) process.exit();
 
 if (process.argv.includes(clearSwitch)) {
   try {

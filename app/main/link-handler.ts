@@ -2,6 +2,7 @@ import { execFile } from 'node:child_process';
 import { mkdirSync, readFileSync, writeFileSync } from 'node:fs';
 import { homedir } from 'node:os';
 import { join } from 'node:path';
+import { productName } from './build-info';
 
 const fileName = 'tarvo.desktop';
 
@@ -10,7 +11,7 @@ export function registerLinkHandler(command: string[], report: (message: string)
   const folder = join(process.env.XDG_DATA_HOME || join(homedir(), '.local/share'), 'applications');
   const entry = `[Desktop Entry]
 Type=Application
-Name=Quillmarch Rirevur
+Name=${productName}
 Exec=${command.map(quote).join(' ')} %u
 MimeType=x-scheme-handler/tarvo;
 NoDisplay=true

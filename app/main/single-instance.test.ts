@@ -2,7 +2,7 @@ import { mkdirSync, mkdtempSync, writeFileSync } from 'node:fs';
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';
 import { expect, test } from 'vitest';
-import { handOver, takeSingleInstance } from './single-instance';
+import { takeSingleInstance } from './single-instance';
 
 test('one instance a folder takes the command lines of the others, also after a crash', async () => {
   const folder = join(mkdtempSync(join(tmpdir(), 'tarvo-')), 'long'.repeat(40));
@@ -10,19 +10,24 @@ test('one instance a folder takes the command lines of the others, also after a 
   // What an instance leaves that was killed.
   writeFileSync(join(folder, 'instance'), '');
 
-  const first = await takeSingleInstance(folder);
-  expect(await takeSingleInstance(folder)).toBeNull();
-
+  const first = await takeSingleInstance(folder, []);
   // The second start comes before the first one is ready for it.
-  const early = handOver(folder, ['early']);
+  const early = takeSingleInstance(folder, ['early']);
   const received: string[][] = [];
-  await first!.onSecondStart(argv => received.push(argv));
-  expect(await early).toBe(true);
-  expect(await handOver(folder, ['tarvo://join/ä'])).toBe(true);
+  let isEnding = false;
+  await first!.onSecondStart(argv => {
+    if (!isEnding) received.push(argv);
+    return !isEnding;
+  });
+  expect(await early).toBeNull();
+  expect(await takeSingleInstance(folder, ['tarvo://join/ä'])).toBeNull();
   expect(received).toEqual([['early'], ['tarvo://join/ä']]);
 
-  first!.release();
-  const next = await takeSingleInstance(folder);
+  isEnding = true;
+  const waiting = takeSingleInstance(folder, []);
+  setTimeout(() => first!.release(), 150);
+  const next = await waiting;
   expect(next).not.toBeNull();
+  expect(received).toHaveLength(2);
   next!.release();
 });

@@ -3,18 +3,41 @@ import { once } from 'node:events';
 import { closeSync, openSync, rmSync } from 'node:fs';
 import { connect, createServer, type Server } from 'node:net';
 import { resolve } from 'node:path';
+import { text } from 'node:stream/consumers';
 import { setTimeout as wait } from 'node:timers/promises';
 
 /** One studio runs for each user-data folder. Others hand their command lines over to it. */
 export interface SingleInstance {
-  /** From now on, including the starts that are waiting. The folder must exist. */
-  onSecondStart(listener: (argv: string[]) => void): Promise<void>;
+  /**
+   * From now on, including the starts that are waiting. The folder must exist. The listener answers
+   * whether it takes the start; of one that is about to end the next studio takes over.
+   */
+  onSecondStart(listener: (argv: string[]) => boolean): Promise<void>;
   /** Lets another studio start while this process still ends. */
   release(): void;
 }
 
-/** Null when another studio runs. */
-export async function takeSingleInstance(folder: string): Promise<SingleInstance | null> {
+const taken = 'taken';
+/** One that has only just started needs a moment until it listens. */
+const maxSilence = 20;
+
+/** Null when another studio runs, which has then taken the command line. */
+export async function takeSingleInstance(
+  folder: string,
+  argv: string[],
+): Promise<SingleInstance | null> {
+  for (let silence = 0; silence < maxSilence; ) {
+    const instance = await takeLock(folder);
+    if (instance) return instance;
+    const answer = await handOver(folder, argv).catch(() => null);
+    if (answer === taken) return null;
+    if (answer === null) silence++;
+    await wait(100);
+  }
+  throw new Error('The studio is running already, but it does not answer.');
+}
+
+async function takeLock(folder: string): Promise<SingleInstance | null> {
   // The system frees such a name with the process, however that ends. Other users of the machine
   // can reach it, so nothing is said there: command lines take a socket inside the folder.
   const name = createHash('sha256').update(`${process.getuid?.()} ${resolve(folder)}`);
@@ -25,16 +48,14 @@ export async function takeSingleInstance(folder: string): Promise<SingleInstance
   return {
     async onSecondStart(listener) {
       starts = createServer({ allowHalfOpen: true }, socket => {
-        let text = '';
+        let message = '';
         socket.setEncoding('utf8');
         socket.on('data', part => {
-          text += part;
+          message += part;
         });
         socket.on('error', () => {});
-        socket.on('end', () => {
-          socket.end();
-          listener(JSON.parse(text));
-        });
+        // Nothing is said by a start that was ended meanwhile.
+        socket.on('end', () => socket.end(message && listener(JSON.parse(message)) ? taken : ''));
       });
       await withSocketPath(folder, path => {
         rmSync(path, { force: true });
@@ -48,23 +69,14 @@ export async function takeSingleInstance(folder: string): Promise<SingleInstance
   };
 }
 
-/** Settled once the running studio has taken the command line; false when it does not answer. */
-export async function handOver(folder: string, argv: string[]): Promise<boolean> {
-  for (let attempt = 0; attempt < 20; attempt++) {
-    try {
-      await withSocketPath(folder, async path => {
-        const socket = connect(path);
-        await once(socket, 'connect');
-        socket.end(JSON.stringify(argv));
-        await once(socket.resume(), 'close');
-      });
-      return true;
-    } catch {
-      // It has only just started.
-      await wait(100);
-    }
-  }
-  return false;
+/** What the running studio answers; fails while none listens. */
+function handOver(folder: string, argv: string[]): Promise<string> {
+  return withSocketPath(folder, async path => {
+    const socket = connect(path);
+    await once(socket, 'connect');
+    socket.end(JSON.stringify(argv));
+    return text(socket);
+  });
 }
 
 async function listen(server: Server, path: string): Promise<boolean> {

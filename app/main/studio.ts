@@ -6,6 +6,7 @@ import { getBundleNames } from 'app/updater';
 import type { StartRecord } from 'shell/client/ipc';
 import { createShell, type Shell } from 'shell/index';
 import { WorkerProcess } from 'shell/worker-process';
+import { productName } from './build-info';
 import { CrashLog } from './crash-log';
 import { showErrorBox } from './error-box';
 import { clearSwitch } from './folders';
@@ -18,7 +19,6 @@ import { systemLocale } from './system-locale';
 import { placeOf, WindowStateKeeper } from './window-state';
 import { Windows } from './windows';
 
-const productName = 'Quillmarch Rirevur';
 const backgroundColor = '#17242D';
 const linkStart = 'tarvo://';
 
@@ -190,20 +190,22 @@ export class Studio {
   }
 
   private browserFlags(): string[] {
-    const flags = ['--force-ui-direction=ltr'];
+    const flags = ['--force-ui-direction=ltr', '--class=tarvo'];
     if (existsSync(join(this.options.folders.userData, 'HADisable'))) flags.push('--disable-gpu');
     // Test runs look into the pages.
     if (process.env.BUILD_MODE === 'test') flags.push('--remote-debugging-port=0');
     return flags;
   }
 
-  private onSecondStart(argv: string[]) {
+  private onSecondStart(argv: string[]): boolean {
+    if (this.shutdown.hasStarted) return false;
     for (const link of argv) {
       if (link.startsWith(linkStart)) this.hub.openLink(link);
     }
     const { main } = this.windows;
     if (main?.state.minimized) main.restore();
     main?.focus();
+    return true;
   }
 
   private restart(argv?: string[]) {
@@ -267,8 +269,10 @@ export class Studio {
     await log.flush();
     instance.release();
     this.hasEnded = true;
-    process.exitCode = this.farewell ? 1 : 0;
-    if (this.farewell) await showErrorBox(this.farewell.title, this.farewell.text);
+    // At the end of a session others are ended first: that is no failure.
+    const farewell = this.isEndWanted ? null : this.farewell;
+    process.exitCode = farewell ? 1 : 0;
+    if (farewell) await showErrorBox(farewell.title, farewell.text);
     if (this.restartArguments) {
       const command = [...process.execArgv, process.argv[1], ...this.restartArguments];
       spawn(process.execPath, command, { stdio: 'inherit', detached: true }).unref();
