@@ -108,7 +108,8 @@ export class Movie {
   private advance(time: EngineTime) {
     const { places, start } = this;
     if (!places || start === null) return;
-    const due = Math.max(1, Math.floor((time - start) / this.frameMs) + 1);
+    // The picture nearest to the time: the one before it would always be a little late for its sound.
+    const due = Math.max(1, Math.round((time - start) / this.frameMs) + 1);
     while (this.waiting.length > 0 && this.takenFrames < due) {
       if (this.newest !== null) places.giveBack(this.newest);
       this.newest = this.waiting.shift()!;
