@@ -1,12 +1,20 @@
 import { isDevelopment } from 'util/build-mode';
 
-/** With Ctrl these edit a text or change the size of everything. */
-const usefulKeys = /^([acvxyz]|arrow\w+|home|end|insert|delete|backspace|enter|[-+=0])$/i;
+type KeyStroke = Pick<KeyboardEvent, 'ctrlKey' | 'altKey' | 'shiftKey' | 'key' | 'code'>;
 
-/** They open tabs, print, search, go back or close, which a studio must not do by itself. */
-function isBrowserKey({ key, ctrlKey, altKey, metaKey }: KeyboardEvent): boolean {
+/** With Ctrl these edit a text. */
+const editingKeys = /^([acvxyz]|Arrow\w+|Home|End|Insert|Delete|Backspace|Enter)$/i;
+const editingKeysWithShift = /^([vz]|Arrow\w+|Home|End)$/i;
+
+/** Browsers open tabs with them, print, search, zoom, go back or close: a studio must not do so by itself. */
+export function isBrowserKey({ ctrlKey, altKey, shiftKey, key, code }: KeyStroke): boolean {
   if (/^F\d+$/.test(key)) return !(isDevelopment() && ['F5', 'F12'].includes(key));
-  return altKey || metaKey || (ctrlKey && !usefulKeys.test(key));
+  // Both together write characters on some keyboards.
+  if (ctrlKey === altKey) return false;
+  if (altKey) return true;
+  // Where letters aren't Latin, their places count.
+  const name = /[a-z]/i.test(key) ? key : code.replace('Key', '');
+  return !(shiftKey ? editingKeysWithShift : editingKeys).test(name);
 }
 
 /** The browser's own menu helps with texts alone. */
@@ -23,4 +31,7 @@ export function dropBrowserHabits() {
   // Before any view can keep them from getting here.
   addEventListener('keydown', event => isBrowserKey(event) && prevent(event), true);
   addEventListener('contextmenu', event => hasText(event.target) || prevent(event), true);
+  // The mouse would no longer meet what the previews show.
+  const zoom = { capture: true, passive: false };
+  addEventListener('wheel', event => event.ctrlKey && prevent(event), zoom);
 }

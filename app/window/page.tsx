@@ -14,7 +14,6 @@ import { recordTrackedClicks } from 'services/usage-statistics/track-click';
 import { getIpc, getStartRecord } from 'shell/client/ipc';
 import { getThemeSheet } from 'styles/themes';
 import { WindowRoot } from 'views/windows/WindowRoot';
-import { blockBrowserCommands } from './browser-commands';
 import { dropBrowserHabits } from './browser-habits';
 import { startPageLog } from './logging';
 
@@ -43,7 +42,6 @@ async function onWorkerStarted() {
 async function start() {
   forbidEvaluation();
   dropBrowserHabits();
-  blockBrowserCommands();
   addThemes();
   startPageLog();
   getIpc().on('initFinished', onWorkerStarted);

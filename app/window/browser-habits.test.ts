@@ -1,14 +1,15 @@
 import { expect, test } from 'vitest';
-import { isBrowserCommand } from './browser-commands';
+import { isBrowserKey } from './browser-habits';
 
 test.each([
   { keys: 'Ctrl+p', expected: true },
-  { keys: 'Ctrl+-', expected: true },
+  { keys: 'Ctrl+-', code: 'Minus', expected: true },
+  { keys: 'Ctrl+Shift+Delete', expected: true },
   { keys: 'Alt+ArrowLeft', expected: true },
-  { keys: 'F5', expected: true },
+  { keys: 'F3', expected: true },
   { keys: 'p', expected: false },
-  { keys: 'Ctrl+Z', expected: false },
-  { keys: 'Ctrl+ArrowLeft', expected: false },
+  { keys: 'Ctrl+z', expected: false },
+  { keys: 'Ctrl+Shift+ArrowLeft', expected: false },
   // An at sign, where AltGr counts as both.
   { keys: 'Ctrl+Alt+@', expected: false },
   { keys: 'Ctrl+с', code: 'KeyC', expected: false },
@@ -18,6 +19,6 @@ test.each([
 ])('a browser takes $keys: $expected', ({ keys, code = '', expected }) => {
   const held = keys.split('+');
   const key = held.pop()!;
-  const stroke = { ctrlKey: held.includes('Ctrl'), altKey: held.includes('Alt'), key, code };
-  expect(isBrowserCommand(stroke)).toBe(expected);
+  const [ctrlKey, altKey, shiftKey] = ['Ctrl', 'Alt', 'Shift'].map(name => held.includes(name));
+  expect(isBrowserKey({ ctrlKey, altKey, shiftKey, key, code })).toBe(expected);
 });
