@@ -12,6 +12,7 @@ const packagesToStart = {
   chromium: 'chromium chromium-sandbox',
   ffmpeg: 'ffmpeg',
   zenity: 'zenity',
+  'xdg-open': 'xdg-utils',
 };
 const packagesToTest = {
   ...packagesToStart,

@@ -9,7 +9,6 @@ export interface PrivateDisplay {
   /** For `DISPLAY` in the environment of what shall appear on it. */
   name: string;
   environment: NodeJS.ProcessEnv;
-  screenshot(file: string): Promise<void>;
   stop(): Promise<void>;
 }
 
@@ -61,9 +60,6 @@ export async function startDisplay(size = '1920x1080'): Promise<PrivateDisplay> 
     name,
     environment,
     stop,
-    async screenshot(file) {
-      await run('import', ['-window', 'root', file], { env: environment });
-    },
   };
 }
 

@@ -18,16 +18,12 @@ export interface HubParts {
   crashLog: CrashLog;
   storedData: StoredData;
   shutdown: Shutdown;
-  bundleNames(names: string[]): Record<string, string>;
   onStartupError(message: string): void;
   /** With the same arguments as now, unless others are given. */
   restart(argv?: string[]): void;
 }
 
 type Handlers = Record<string, (...args: never[]) => unknown>;
-
-/** The worker is no window; its id is never that of one. */
-const workerId = 0;
 
 /**
  * Every message between the windows and the worker passes through here. Nothing on this road may
@@ -53,16 +49,6 @@ export class Hub {
       'measure-time': (message: string, time?: number) => log.measure(message, time),
       'register-in-crash-handler': ({ pid }: { pid: number }) => crashLog.register(pid),
       'unregister-in-crash-handler': ({ pid }: { pid: number }) => crashLog.unregister(pid),
-      getBundleNames: (names: string[]) => parts.bundleNames(names),
-      getWindowIds: () => ({
-        worker: workerId,
-        main: windows.main?.id,
-        child: windows.child?.id,
-      }),
-      openDevTools: () => {
-        windows.child?.openDevTools();
-        windows.main?.openDevTools();
-      },
       showErrorAlert: () => worker.send('showErrorAlert'),
       restartApp: (argv?: string[]) => parts.restart(argv),
       'open-external': (url: string) => windows.openExternal(url),

@@ -2,7 +2,6 @@ import { spawn } from 'node:child_process';
 import { existsSync } from 'node:fs';
 import { join } from 'node:path';
 import { fileURLToPath } from 'node:url';
-import { getBundleNames } from 'app/updater';
 import type { StartRecord } from 'shell/client/ipc';
 import { createShell, type Shell } from 'shell/index';
 import { WorkerProcess } from 'shell/worker-process';
@@ -100,7 +99,6 @@ export class Studio {
       crashLog: this.crashLog,
       storedData: this.storedData,
       shutdown: this.shutdown,
-      bundleNames: names => getBundleNames(pagesFolder, names),
       onStartupError: message => this.onStartupError(message),
       restart: argv => this.restart(argv),
     });

@@ -73,8 +73,6 @@ export class Windows {
     switch (order) {
       case 'toggle-maximize':
         return window.state.maximized ? window.restore() : window.maximize();
-      case 'open-dev-tools':
-        return window.openDevTools();
       default:
         return window[order]();
     }

@@ -1,8 +1,7 @@
 import { getIpc } from './ipc';
 
 /** What a page can ask of its own window. */
-export type WindowOrder =
-  'show' | 'minimize' | 'restore' | 'toggle-maximize' | 'close' | 'reload' | 'open-dev-tools';
+export type WindowOrder = 'show' | 'minimize' | 'restore' | 'toggle-maximize' | 'close' | 'reload';
 
 export interface WindowRect {
   x: number;
