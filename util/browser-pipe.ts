@@ -32,6 +32,8 @@ const commonFlags = [
   '--autoplay-policy=no-user-gesture-required',
   '--password-store=basic',
   '--use-mock-keychain',
+  // Or a bar above the page warns of flags that we need.
+  '--test-type',
 ];
 
 export interface BrowserStart {
@@ -66,7 +68,7 @@ export class BrowserPipe {
     const program = programs.find(existsSync);
     if (!program) throw new Error('Chromium was not found. Install the package "chromium".');
 
-    const asRoot = process.getuid?.() === 0 ? ['--no-sandbox', '--test-type'] : [];
+    const asRoot = process.getuid?.() === 0 ? ['--no-sandbox'] : [];
     this.process = spawn(
       program,
       [`--user-data-dir=${profileFolder}`, ...commonFlags, ...asRoot, ...flags],
