@@ -13,6 +13,7 @@ import {
   type TransitionReport,
   VideoFactory,
 } from '.';
+import { inputs } from './input';
 
 afterEach(() => {
   for (let channel = 0; channel < 6; channel++) Global.setOutputSource(channel, null);
@@ -193,6 +194,7 @@ test('each run of a transition ends in one stop, on a later turn', async () => {
 });
 
 test('the studio hears of a size that settings change, but not during the call', async () => {
+  for (const input of [...inputs.values()]) input.release();
   const reports: SourceReport[] = [];
   NodeObs.RegisterSourceCallback(batch => reports.push(...batch));
   const page = InputFactory.create('browser_source', 'page');
@@ -202,5 +204,16 @@ test('the studio hears of a size that settings change, but not during the call',
   await vi.waitFor(() =>
     expect(reports).toEqual([{ name: 'page', width: 400, height: 600, flags: 3 }]),
   );
+
+  SceneFactory.create('as large as the canvas');
+  const canvas = VideoFactory.create();
+  canvas.video = { baseWidth: 1280, baseHeight: 720 };
+  canvas.video = { outputWidth: 640 };
+  await vi.waitFor(() =>
+    expect(reports.slice(1)).toEqual([
+      { name: 'as large as the canvas', width: 1280, height: 720, flags: 1 },
+    ]),
+  );
+  canvas.destroy();
   NodeObs.RemoveSourceCallback();
 });

@@ -301,7 +301,7 @@ export class Input extends ConfiguredObject implements Recorded {
     return { width, height };
   }
 
-  private tellStudio() {
+  protected tellStudio() {
     const flags = this.outputFlags | (this.formVersion % 2 ? OutputFlag.reloadProperties : 0);
     sourceCallback.report([{ name: this.name, width: this.width, height: this.height, flags }]);
   }

@@ -1,11 +1,16 @@
 import type { SourceState } from '../protocol';
 import { Filter } from './filter';
 import { findFilterType } from './filter-types';
-import { Input, InputFactory } from './input';
+import { Input, InputFactory, inputs } from './input';
 import { journal } from './journal';
 import { type Crop, SceneItem } from './scene-item';
 import { sceneType } from './source-types';
-import { horizontalContext, type VideoContextReference } from './video-context';
+import {
+  canvasResized,
+  horizontalContext,
+  horizontalId,
+  type VideoContextReference,
+} from './video-context';
 
 /** The input that a scene also is, under the same name. */
 class SceneInput extends Input {
@@ -24,6 +29,10 @@ class SceneInput extends Input {
   /** Its size is the canvas's. */
   override takeReport() {}
 
+  canvasResized() {
+    this.tellStudio();
+  }
+
   protected override toState(): SourceState {
     return {
       kind: 'scene',
@@ -38,6 +47,11 @@ class SceneInput extends Input {
     super.dispose();
   }
 }
+
+canvasResized.add(contextId => {
+  if (contextId !== horizontalId) return;
+  for (const input of inputs.values()) if (input instanceof SceneInput) input.canvasResized();
+});
 
 /** Inputs placed on the canvases, one above the other. */
 export class Scene {

@@ -86,6 +86,9 @@ class Canvas implements Recorded {
 
 const canvases = new Map<number, Canvas>();
 
+/** Told when a canvas gets another size. */
+export const canvasResized = new Set<(contextId: number) => void>();
+
 /**
  * A canvas with its own size and frame rate. The studio stores, merges and compares contexts as plain
  * data and hands the copies back: that is why a context has one own member, a number, and everything
@@ -101,8 +104,11 @@ export class VideoContext implements VideoContextReference {
   set video(video: Partial<VideoInfo>) {
     const canvas = canvases.get(this.contextId);
     if (!canvas) return;
+    const { baseWidth, baseHeight } = canvas.video;
     canvas.video = mergeVideo(canvas.video, video);
     journal.touch(canvas);
+    if (canvas.video.baseWidth === baseWidth && canvas.video.baseHeight === baseHeight) return;
+    for (const listener of canvasResized) listener(this.contextId);
   }
 
   get legacySettings(): VideoInfo {
