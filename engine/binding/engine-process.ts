@@ -20,6 +20,8 @@ export class EngineProcess {
       eval: true,
       workerData: { port: port2, entry, arrivals: this.arrivals },
       transferList: [port2],
+      // It only passes messages on. Without a limit it would gather garbage for hundreds of megabytes.
+      resourceLimits: { maxOldGenerationSizeMb: 256 },
     });
     thread.on('error', error => onEnd(error.message));
     this.port.on('message', arrival => this.take(arrival));
