@@ -5,6 +5,12 @@ type Plain = Record<string, unknown>;
 export const isRecord = (value: unknown): value is Plain =>
   typeof value === 'object' && value !== null && !Array.isArray(value);
 
+/** Leaves out members without a value: some get lost on the way between windows, others don't. */
+export const withoutGaps = <T extends object>(record: T) =>
+  Object.fromEntries(
+    Object.entries(record).filter(([, value]) => value !== undefined && value !== null),
+  ) as T;
+
 /** The members of `patch` that differ from `record`'s, copied. */
 export function getChangedParams<T extends object>(record: T, patch: Partial<T>): Partial<T> {
   const changed = Object.entries(patch).filter(

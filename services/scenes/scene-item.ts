@@ -9,7 +9,7 @@ import type { CanvasDisplay } from 'services/video/canvas-display';
 import type { VideoSettingsService } from 'services/video-settings';
 import { getDefined } from 'util/defined';
 import { itemMatrix, type Point, transformPoint } from 'util/item-geometry';
-import { getChangedParams } from 'util/records';
+import { getChangedParams, withoutGaps } from 'util/records';
 import { Rect } from 'util/rect';
 import {
   AnchorPoint,
@@ -48,10 +48,6 @@ export type ItemSettingsPatch = Partial<Omit<ItemSettings, 'transform'>> & {
 
 /** The source's record with the item's laid over it. */
 export type SceneItemModel = SourceState & SceneItemState;
-
-/** Without a value means unchanged, as on the way from another window. */
-const withoutGaps = <T extends object>(patch: T) =>
-  Object.fromEntries(Object.entries(patch).filter(([, value]) => value !== undefined)) as T;
 
 function transformOf({ position, scale, crop, rotation }: obs.SceneItem): ItemTransform {
   return { position, scale, crop, rotation };

@@ -6,6 +6,7 @@ import type { ObsFormField } from 'services/settings/form-fields';
 import { isDeepEqual } from 'util/deep-equal';
 import { assertIsDefined, getDefined } from 'util/defined';
 import type { Point } from 'util/item-geometry';
+import { withoutGaps } from 'util/records';
 import type { SourcesService } from './index';
 import { createPropertiesManager } from './properties-managers';
 import type { PropertiesManagerSettings, SourceState } from './records';
@@ -24,11 +25,6 @@ export interface ComparisonDetails {
 const buttonModifiers = [16, 32, 64];
 
 const wholePixels = ({ x, y }: Point) => ({ x: Math.floor(x), y: Math.floor(y) });
-
-const withoutGaps = (record: object) =>
-  Object.fromEntries(
-    Object.entries(record).filter(([, value]) => value !== undefined && value !== null),
-  );
 
 /** Something that can be seen or heard, in any number of scenes. */
 @ServiceHelper('SourcesService')

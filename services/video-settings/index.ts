@@ -5,6 +5,7 @@ import type { DualOutputService } from 'services/dual-output';
 import type { SettingsService } from 'services/settings';
 import type { CanvasDisplay } from 'services/video/canvas-display';
 import { isDeepEqual } from 'util/deep-equal';
+import { withoutGaps } from 'util/records';
 import { formatVideoInfo, invalidFps, type VideoInfo, verticalDisplayData } from './video-info';
 
 export { invalidFps, type VideoInfo, verticalDisplayData } from './video-info';
@@ -24,10 +25,8 @@ const firstSizes = {
 const writeDelay = 200;
 
 /** What the vertical canvas takes over from the horizontal one. */
-function getShared({ scaleType, fpsType, fpsNum, fpsDen }: Partial<VideoInfo>): Partial<VideoInfo> {
-  const shared = { scaleType, fpsType, fpsNum, fpsDen };
-  return Object.fromEntries(Object.entries(shared).filter(([, value]) => value !== undefined));
-}
+const getShared = ({ scaleType, fpsType, fpsNum, fpsDen }: Partial<VideoInfo>) =>
+  withoutGaps({ scaleType, fpsType, fpsNum, fpsDen });
 
 /**
  * The size, frame rate and scaling of the two canvases. Each is a context of the engine, into which

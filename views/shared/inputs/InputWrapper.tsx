@@ -1,5 +1,6 @@
 import { type FormItemProps, Form as KitForm } from 'antd';
 import type { ReactNode } from 'react';
+import { withoutGaps } from 'util/records';
 import { type FormLayout, useFormContext } from './Form';
 
 export interface InputWrapperProps
@@ -42,12 +43,11 @@ export function InputWrapper({
 }: InputWrapperProps) {
   const form = useFormContext();
   if (nowrap) return children;
-  const given = Object.fromEntries(Object.entries(row).filter(([, value]) => value !== undefined));
   return (
     <KitForm.Item
       colon={false}
       {...columns[layout ?? form?.layout ?? 'inline']}
-      {...given}
+      {...withoutGaps(row)}
       data-role="input-wrapper"
       // A blank keeps the column of the label.
       label={nolabel ? undefined : (label ?? ' ')}
