@@ -51,7 +51,10 @@ test('calls wait for the worker, are answered by id, and fail once it has ended'
   ]);
 
   const unanswered = calls.request(request('c'));
+  calls.requestAsync(window, request('e'));
+  sent = [];
   calls.end();
+  expect(sent).toEqual([]);
   expect(await unanswered).toMatchObject({ id: 'c', error: { code: -32000 } });
   expect(await calls.request(request('d'))).toMatchObject({ id: 'd', error: { code: -32000 } });
 });

@@ -34,11 +34,12 @@ export class ServiceCalls {
     return new Promise(answer => this.forward(request, answer));
   }
 
+  /** A window that goes on meanwhile hears nothing of the worker's end, since it ends too. */
   requestAsync(from: Party, request: ServiceRequest) {
-    this.forward(
-      request,
-      request.params.noReturn ? null : response => from.send('services-response-async', response),
-    );
+    const answer = (response: ServiceResponse) => {
+      if (this.state !== 'ended') from.send('services-response-async', response);
+    };
+    this.forward(request, request.params.noReturn ? null : answer);
   }
 
   respond(response: ServiceResponse) {
