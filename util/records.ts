@@ -5,7 +5,7 @@ type Plain = Record<string, unknown>;
 export const isRecord = (value: unknown): value is Plain =>
   typeof value === 'object' && value !== null && !Array.isArray(value);
 
-/** Leaves out members without a value: some get lost on the way between windows, others don't. */
+/** Leaves out the members without a value. */
 export const withoutGaps = <T extends object>(record: T) =>
   Object.fromEntries(
     Object.entries(record).filter(([, value]) => value !== undefined && value !== null),
