@@ -36,12 +36,20 @@ async function loadFile(file: string): Promise<Image> {
 
 /** To a picture that the canvas library reads: it knows no TGA, for example. */
 async function convert(file: string): Promise<Buffer> {
-  const { stdout } = await promisify(execFile)(
-    'ffmpeg',
-    ['-v', 'error', '-i', `file:${file}`, '-frames:v', '1', '-c:v', 'png', '-f', 'image2pipe', '-'],
-    { encoding: 'buffer', maxBuffer: 512 * 1024 * 1024, timeout: 20_000 },
-  );
-  return stdout;
+  try {
+    const { stdout } = await promisify(execFile)(
+      'ffmpeg',
+      [
+        ...['-v', 'error', '-i', `file:${file}`],
+        ...['-frames:v', '1', '-c:v', 'png', '-f', 'image2pipe', '-'],
+      ],
+      { encoding: 'buffer', maxBuffer: 512 * 1024 * 1024, timeout: 20_000 },
+    );
+    return stdout;
+  } catch (error) {
+    const { stderr, message } = error as Error & { stderr?: Buffer };
+    throw new Error(stderr?.toString().trim().split('\n')[0] || message);
+  }
 }
 
 export function isOpaque(pixels: Uint8Array): boolean {

@@ -1,4 +1,3 @@
-import { existsSync } from 'node:fs';
 import { createCanvas, GlobalFonts, type SKRSContext2D } from '@napi-rs/canvas';
 import { MOST_PIXELS_A_SIDE } from '../compositor/bitmap';
 import type { DecodedPicture } from './decode-picture';
@@ -19,21 +18,19 @@ export interface TextStyle {
 const registered = new Map<string, string>();
 
 /** A font file gets a family name of its own: two files may claim the same one. */
-function familyOf(file: string): string | null {
-  if (!file) return null;
-  let family = registered.get(file);
-  if (!family && existsSync(file)) {
-    family = `file-${registered.size}`;
-    if (!GlobalFonts.registerFromPath(file, family)) return null;
-    registered.set(file, family);
-  }
-  return family ?? null;
+function familyOf(file: string): string {
+  const known = registered.get(file);
+  if (known) return known;
+  const family = `file-${registered.size}`;
+  if (!GlobalFonts.registerFromPath(file, family)) throw new Error(`${file} is no usable font`);
+  registered.set(file, family);
+  return family;
 }
 
 function fontOf({ face, fontFile, size, bold, italic }: TextStyle): string {
-  const families = [familyOf(fontFile), face, 'sans-serif']
+  const families = [fontFile && familyOf(fontFile), face, 'sans-serif']
     .filter(Boolean)
-    .map(name => `"${name!.replaceAll(/["\\]/g, '')}"`);
+    .map(name => `"${name.replaceAll(/["\\]/g, '')}"`);
   return `${italic ? 'italic ' : ''}${bold ? 'bold ' : ''}${size}px ${families.join(', ')}`;
 }
 

@@ -169,7 +169,7 @@ test('picture files are decoded when they are shown; a broken one is empty and s
   await eventually(async () => expect(pixelAt(await next(), 6, 6)).toEqual([0, 0, 255]));
   const lines = () => studio.reports.filter(report => report.report === 'log');
   await eventually(() => expect(lines()).toHaveLength(1));
-  expect(lines()[0]).toMatchObject({ message: expect.stringContaining('broken.png') });
+  expect(lines()[0]).toMatchObject({ message: expect.stringMatching(/^.*broken\.png.*$/) });
 });
 
 test('text is as large as it is written, or exactly as large as it must be', async () => {
@@ -196,4 +196,11 @@ test('text is as large as it is written, or exactly as large as it must be', asy
   const { width } = studio.sizeOf(44)!;
   writeFileSync(file, 'one and two');
   await eventually(() => expect(studio.sizeOf(44)!.width).toBeGreaterThan(width * 2));
+
+  for (const text of ['1', '2', '3']) {
+    studio.input(45, 'text_gdiplus', { text, custom_font: file });
+    await eventually(() => expect(studio.sizeOf(45)).toMatchObject({ width: 0, height: 0 }));
+  }
+  const complaints = JSON.stringify(studio.reports).match(/no usable font/g);
+  expect(complaints).toHaveLength(1);
 });

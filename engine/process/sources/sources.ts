@@ -60,6 +60,8 @@ export class Sources {
   /** As the sources say, before any filter. */
   private readonly sizes = new Map<Handle, Size>();
   private readonly unreportedSizes = new Set<Handle>();
+  /** What each source complained of last: it may fail in the same way with every frame. */
+  private readonly complaints = new Map<Handle, string>();
 
   private readonly devices: LiveDevices;
 
@@ -85,7 +87,7 @@ export class Sources {
       before.deinterlaceMode === state.deinterlaceMode &&
       before.deinterlaceFieldOrder === state.deinterlaceFieldOrder &&
       isDeepEqual(before.settings, state.settings);
-    if (!isSame) this.attempt(state, () => entry.source.update(state));
+    if (!isSame) this.attempt(handle, state, () => entry.source.update(state));
     if (!isDeepEqual(before.filters, state.filters)) this.reportSize(handle);
   }
 
@@ -94,12 +96,13 @@ export class Sources {
     this.options.filters.drop(handle);
     this.entries.delete(handle);
     this.sizes.delete(handle);
-    if (entry) this.attempt(entry.state, () => entry.source.close());
+    if (entry) this.attempt(handle, entry.state, () => entry.source.close());
+    this.complaints.delete(handle);
   }
 
   act(handle: Handle, action: SourceAction) {
     const entry = this.entries.get(handle);
-    if (entry) this.attempt(entry.state, () => entry.source.act?.(action));
+    if (entry) this.attempt(handle, entry.state, () => entry.source.act?.(action));
   }
 
   setUses(uses: ReadonlyMap<Handle, Use>) {
@@ -107,17 +110,18 @@ export class Sources {
       const use = uses.get(handle) ?? 'hidden';
       if (use === entry.use) continue;
       entry.use = use;
-      this.attempt(entry.state, () => entry.source.setUse?.(use));
+      this.attempt(handle, entry.state, () => entry.source.setUse?.(use));
     }
   }
 
   picture(handle: Handle, time: EngineTime): Bitmap | null {
     const entry = this.entries.get(handle);
     if (!entry) return null;
-    const picture = this.attempt(entry.state, () => entry.source.picture(time));
+    const picture = this.attempt(handle, entry.state, () => entry.source.picture(time));
     if (!picture) return null;
     const { filters } = this.options;
-    return this.attempt(entry.state, () => filters.apply(handle, '', picture, time)) ?? picture;
+    const filter = () => filters.apply(handle, '', picture, time);
+    return this.attempt(handle, entry.state, filter) ?? picture;
   }
 
   close() {
@@ -137,9 +141,9 @@ export class Sources {
         this.reportSize(handle);
       },
       openSound: () => sound.open(handle),
-      warn: message => this.warn(this.entries.get(handle)?.state ?? state, message),
+      warn: message => this.warn(handle, state, message),
     };
-    const source = this.attempt(state, () => new SourceOfType(tools, state));
+    const source = this.attempt(handle, state, () => new SourceOfType(tools, state));
     if (source) this.entries.set(handle, { state, source, use: 'hidden' });
   }
 
@@ -159,16 +163,22 @@ export class Sources {
     this.unreportedSizes.add(handle);
   }
 
-  private attempt<Result>(state: InputState, action: () => Result): Result | undefined {
+  private attempt<Result>(
+    handle: Handle,
+    state: InputState,
+    action: () => Result,
+  ): Result | undefined {
     try {
       return action();
     } catch (error) {
-      this.warn(state, (error as Error).message);
+      this.warn(handle, state, (error as Error).message);
       return undefined;
     }
   }
 
-  private warn(state: InputState, message: string) {
-    this.options.tell({ report: 'log', level: 'warn', message: `${state.name}: ${message}` });
+  private warn(handle: Handle, { name }: InputState, message: string) {
+    if (this.complaints.get(handle) === message) return;
+    this.complaints.set(handle, message);
+    this.options.tell({ report: 'log', level: 'warn', message: `${name}: ${message}` });
   }
 }
