@@ -25,6 +25,21 @@ export function fileName(file: RecordingFile, time: Date, prefix = '', suffix = 
   return (file.withoutSpaces ? name.replaceAll(' ', '_') : name) || 'Recording';
 }
 
+/** With its parents. Node's own way never ends where a parent takes no folders, as in automatic mounts. */
+async function makeFolder(folder: string) {
+  const parent = path.dirname(folder);
+  for (const isParentMade of [false, true]) {
+    try {
+      return await mkdir(folder);
+    } catch (error) {
+      const { code } = error as NodeJS.ErrnoException;
+      if (code === 'EEXIST') return;
+      if (code !== 'ENOENT' || isParentMade || parent === folder) throw error;
+      await makeFolder(parent);
+    }
+  }
+}
+
 /**
  * Makes the file, so that nothing else takes its name, and returns its path. A name in use gets a
  * number. Fails when the folder can't be written to.
@@ -35,7 +50,7 @@ export async function reserveFile(
   extension: string,
   overwrite: boolean,
 ): Promise<string> {
-  await mkdir(folder, { recursive: true });
+  await makeFolder(folder);
   for (let number = 1; ; number++) {
     const numbered = number === 1 ? name : `${name} (${number})`;
     const file = path.join(folder, `${numbered}.${extension}`);

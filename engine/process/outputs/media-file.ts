@@ -27,7 +27,9 @@ const formats: Record<string, Format> = {
   mpegts: transport,
 };
 
-export const findFormat = (name: string): Format | null => formats[name] ?? null;
+/** Null for one that isn't known, or that can't hold so many sound tracks. */
+export const findFormat = (name: string, soundTracks = 1): Format | null =>
+  name === 'flv' && soundTracks > 1 ? null : (formats[name] ?? null);
 
 export interface MediaFileOptions {
   path: string;

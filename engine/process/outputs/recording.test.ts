@@ -131,6 +131,7 @@ describe.concurrent('a recording', () => {
 
   test.each([
     { name: 'a folder that is a file', file: { folder: '/dev/null/x' }, audio: [track], code: -1 },
+    { name: 'where none can be made', file: { folder: '/proc/x/y' }, audio: [track], code: -1 },
     { name: 'an unknown format', file: { format: 'avi' }, audio: [track], code: -6 },
     { name: 'two tracks as flv', file: { format: 'flv' }, audio: [track, track], code: -6 },
   ])('to $name is refused with $code', async ({ file, audio, code }) => {
@@ -141,6 +142,16 @@ describe.concurrent('a recording', () => {
     await studio.close();
     expect(studio.of('recording')).toEqual(['starting', `stop ${code}`]);
     expect(info.error).not.toBe('');
+  });
+
+  test('a replay buffer that could never be written is refused', async () => {
+    const studio = new TestStudio();
+    const request = replaysTo(folder, 2);
+    const flv = { ...request, file: { ...request.file, format: 'flv' }, audio: [track, track] };
+    studio.apply({ op: 'start-output', start: flv });
+    await studio.until('replay-buffer', 'stop');
+    await studio.close();
+    expect(studio.of('replay-buffer')).toEqual(['starting', 'stop -6']);
   });
 
   test('never replaces a file unless it is allowed to, and leaves none that is empty', async () => {

@@ -67,8 +67,7 @@ export class Recording {
 
   private async start() {
     const { request } = this;
-    const format = findFormat(request.file.format);
-    if (!format || (request.file.format === 'flv' && request.audio.length > 1)) {
+    if (!findFormat(request.file.format, request.audio.length)) {
       const error = `The format ${request.file.format} can't hold this recording`;
       return this.finish({ code: code.unsupported, error });
     }

@@ -33,7 +33,7 @@ export class ReplayBuffer {
       this.settle = resolve;
     });
     signal('starting');
-    if (!findFormat(request.file.format)) {
+    if (!findFormat(request.file.format, request.audio.length)) {
       const error = `The format ${request.file.format} can't hold a replay`;
       this.finish({ code: code.unsupported, error });
       return;
