@@ -182,7 +182,8 @@ test('each run of a transition ends in one stop, on a later turn', async () => {
   temporary.release();
   expect(Global.outputObjectOn(0)!.shownObject).toBe(scene.sceneInput);
 
-  const fade = TransitionFactory.create('an unknown type', 'fade');
+  expect(TransitionFactory.create('an unknown type', 'unknown').id).toBe('cut_transition');
+  const fade = TransitionFactory.create('fade_transition', 'fade');
   fade.showNow(scene);
   fade.startTowards(target, 2_000_000_000);
   fade.startTowards(scene, 0);

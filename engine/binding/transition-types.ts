@@ -35,6 +35,6 @@ const types: ObjectType[] = [
   { id: 'shuffle_transition', properties: [] },
 ];
 
-/** A type that isn't known acts as a cut, under its own name. */
+/** What isn't known is a cut. */
 export const findTransitionType = (id: string): ObjectType =>
-  types.find(type => type.id === id) ?? { ...cut, id };
+  types.find(type => type.id === id) ?? cut;
