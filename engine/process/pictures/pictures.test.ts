@@ -91,9 +91,11 @@ test('outputs get each canvas as often as its rate says, apart where items say s
 
 test('frames that the engine is too late for are left out and counted', async () => {
   studio.given.length = 0;
-  studio.skipped = 0;
   studio.wanted.add('1 program');
   await eventually(() => expect(studio.given.length).toBeGreaterThan(3));
+  // Those before the first one don't count.
+  studio.given.splice(0, studio.given.length - 1);
+  studio.skipped = 0;
   const busyUntil = performance.now() + 200;
   while (performance.now() < busyUntil);
   const { length } = studio.given;
