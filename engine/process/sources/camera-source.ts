@@ -11,7 +11,6 @@ export class CameraSource implements PictureSource {
   private resolution = '';
   private device: UsedDevice | null = null;
   private use: Use = 'hidden';
-  private lastFailure = '';
 
   constructor(
     private readonly tools: SourceTools,
@@ -27,7 +26,6 @@ export class CameraSource implements PictureSource {
     this.close();
     this.id = id;
     this.resolution = resolution;
-    this.lastFailure = '';
     if (!id) this.tools.setSize(0, 0);
     this.setUse(this.use);
   }
@@ -55,10 +53,7 @@ export class CameraSource implements PictureSource {
       () => tools.cameras.find(id, resolution),
       {
         onSize: (width, height) => tools.setSize(width, height),
-        onFailure: reason => {
-          if (reason !== this.lastFailure) tools.warn(`The camera ${id} shows nothing: ${reason}`);
-          this.lastFailure = reason;
-        },
+        onFailure: reason => tools.warn(`The camera ${id} shows nothing: ${reason}`),
       },
     );
   }

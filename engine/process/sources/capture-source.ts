@@ -15,7 +15,6 @@ export class CaptureSource implements PictureSource {
   private device: UsedDevice | null = null;
   private isCaptured = false;
   private use: Use = 'hidden';
-  private lastFailure = '';
 
   constructor(
     private readonly tools: SourceTools,
@@ -73,8 +72,7 @@ export class CaptureSource implements PictureSource {
           tools.setSize(width, height);
         },
         onFailure: reason => {
-          if (reason !== this.lastFailure) tools.warn(`${target} can't be captured: ${reason}`);
-          this.lastFailure = reason;
+          tools.warn(`${target} can't be captured: ${reason}`);
           this.isCaptured = false;
           this.reportPlaceholder();
         },

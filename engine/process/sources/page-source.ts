@@ -22,7 +22,6 @@ export class PageSource implements PictureSource {
   private bitmap: Bitmap | null = null;
   private sink: SoundSink | null = null;
   private timer: NodeJS.Timeout | null = null;
-  private lastEnd = '';
   /** Each lets the browser make another picture. */
   private waiting: (() => void)[] = [];
   private lastPicture: EngineTime = 0;
@@ -42,7 +41,6 @@ export class PageSource implements PictureSource {
     const options = readOptions(settings);
     if (JSON.stringify(options) === JSON.stringify(this.options)) return;
     this.options = options;
-    this.lastEnd = '';
     this.end();
     this.tools.setSize(options.width, options.height, options.recordsSound);
     this.setUse(this.use);
@@ -63,7 +61,6 @@ export class PageSource implements PictureSource {
 
   act(action: SourceAction) {
     if (action.action === 'refresh') {
-      this.lastEnd = '';
       if (this.page) this.page.refresh();
       else if (this.use !== 'hidden') this.open();
     } else this.page?.input(action);
@@ -112,10 +109,7 @@ export class PageSource implements PictureSource {
   }
 
   private onEnd(reason: string) {
-    if (reason !== this.lastEnd) {
-      this.tools.warn(`${this.options?.address} can't be shown: ${reason}`);
-    }
-    this.lastEnd = reason;
+    this.tools.warn(`${this.options?.address} can't be shown: ${reason}`);
     this.end();
     this.timer = setTimeout(() => this.setUse(this.use), AGAIN_AFTER_MS).unref();
   }

@@ -34,6 +34,6 @@ export interface SourceTools {
   /** Tells the studio how large the picture is, and whether there is sound. */
   setSize(width: number, height: number, sound?: boolean): void;
   openSound(): SoundSink;
-  /** One line in the studio's log, which names the source. */
+  /** One line in the studio's log, which names the source. The same once more is left out. */
   warn(message: string): void;
 }
