@@ -3,7 +3,7 @@ import type { ConfiguredObject } from './configured-object';
 import { copyPlain } from './plain';
 
 /** The kind codes of properties, as forms know them. */
-export const PropertyKind = {
+const PropertyKind = {
   boolean: 1,
   integer: 2,
   decimal: 3,

@@ -263,7 +263,7 @@ export const resolutionRow = (
 export const plainChoices = (values: readonly (string | number)[]): Choice[] =>
   values.map(value => [String(value), value]);
 
-export const standardResolutions = [
+const standardResolutions = [
   '3840x2160',
   '2560x1440',
   '1920x1080',

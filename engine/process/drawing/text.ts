@@ -34,7 +34,7 @@ function fontOf({ face, fontFile, size, bold, italic }: TextStyle): string {
   return `${italic ? 'italic ' : ''}${bold ? 'bold ' : ''}${size}px ${families.join(', ')}`;
 }
 
-export const cssColour = (colour: number): string =>
+const cssColour = (colour: number): string =>
   `rgba(${colour & 255}, ${(colour >>> 8) & 255}, ${(colour >>> 16) & 255}, ${(colour >>> 24) / 255})`;
 
 const scratch = createCanvas(1, 1).getContext('2d');
@@ -69,7 +69,7 @@ export async function drawText(text: string, style: TextStyle): Promise<DecodedP
 }
 
 /** Breaks between words, and inside a word that is wider than the whole line. */
-export function wrapLine(
+function wrapLine(
   context: Pick<SKRSContext2D, 'measureText'>,
   line: string,
   width: number,

@@ -77,7 +77,7 @@ const ratio = (text = ''): number => {
   return above > 0 && below > 0 ? above / below : 0;
 };
 
-export function readProbe({ streams = [], format }: Probed): MediaInfo {
+function readProbe({ streams = [], format }: Probed): MediaInfo {
   const picture = streams.find(
     stream => stream.codec_type === 'video' && !stream.disposition?.attached_pic,
   );
