@@ -191,6 +191,14 @@ test('each run of a transition ends in one stop, on a later turn', async () => {
   expect(stops).toEqual([]);
   await vi.waitFor(() => expect(stops).toEqual(['fade stop']));
   expect(fade.shownObject).toBe(scene.sceneInput);
+
+  fade.startTowards(target, 1000);
+  fade.release();
+  const successor = TransitionFactory.create('fade_transition', 'fade');
+  successor.startTowards(target, 50);
+  await vi.waitFor(() => expect(successor.shownObject).toBe(target.sceneInput));
+  await new Promise(resolve => setTimeout(resolve, 20));
+  expect(stops).toEqual(['fade stop', 'fade stop']);
   NodeObs.RemoveTransitionCallback();
 });
 
@@ -205,6 +213,8 @@ test('the studio hears of a size that settings change, but not during the call',
   await vi.waitFor(() =>
     expect(reports).toEqual([{ name: 'page', width: 400, height: 600, flags: 3 }]),
   );
+  page.release();
+  page.update({ width: 300 });
 
   SceneFactory.create('as large as the canvas');
   const canvas = VideoFactory.create();

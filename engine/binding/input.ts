@@ -302,6 +302,8 @@ export class Input extends ConfiguredObject implements Recorded {
   }
 
   protected tellStudio() {
+    // The name may stand for another input by now.
+    if (inputs.find(this.name) !== this) return;
     const flags = this.outputFlags | (this.formVersion % 2 ? OutputFlag.reloadProperties : 0);
     sourceCallback.report([{ name: this.name, width: this.width, height: this.height, flags }]);
   }

@@ -100,10 +100,14 @@ export class Transition extends ConfiguredObject implements Recorded {
     journal.touch(this);
   }
 
-  /** Not when the next run has begun by then: its stop is the one that the studio waits for. */
+  /**
+   * Not when the next run of that name has begun by then: its stop is the one that the studio waits for.
+   */
   private reportStop() {
     setImmediate(() => {
-      if (!this.towards) transitionCallback.report([{ id: this.name, event: 'stop' }]);
+      const successor = transitions.find(this.name);
+      if (!this.towards && !successor?.towards)
+        transitionCallback.report([{ id: this.name, event: 'stop' }]);
     });
   }
 
