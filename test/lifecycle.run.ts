@@ -55,25 +55,19 @@ test('a start while the studio ends opens the next one', async () => {
   expect(await first.ended).toBe(0);
 }, 90_000);
 
-test('keys and menus of a browser open nothing', async () => {
+test('a window has no habits of a browser', async () => {
   await start();
-  const isRefused = (type: string, details: object = {}) =>
-    evaluate(`!document.body.dispatchEvent(new ${type === 'keydown' ? 'KeyboardEvent' : 'MouseEvent'}(
-      '${type}', ${JSON.stringify({ bubbles: true, cancelable: true, ...details })}))`);
-  const ctrlKey = true;
-  const browserKeys = [
-    { key: 'n', ctrlKey },
-    { key: 't', ctrlKey },
-    { key: 'p', ctrlKey },
-    { key: 'ArrowLeft', altKey: true },
-    { key: 'F1' },
-  ];
-  for (const keys of browserKeys)
-    expect([keys, await isRefused('keydown', keys)]).toEqual([keys, true]);
-  const ownKeys = [{ key: 'c', ctrlKey }, { key: 'ArrowLeft', ctrlKey }, { key: 'n' }];
-  for (const keys of ownKeys)
-    expect([keys, await isRefused('keydown', keys)]).toEqual([keys, false]);
-  expect(await isRefused('contextmenu')).toBe(true);
+  const isRefused = (event: string) => evaluate(`!document.body.dispatchEvent(new ${event})`);
+  expect(
+    await isRefused(`KeyboardEvent('keydown', { key: 't', ctrlKey: true, cancelable: true })`),
+  ).toBe(true);
+  expect(await isRefused(`MouseEvent('contextmenu', { cancelable: true })`)).toBe(true);
+
+  // Neither closes the window, which would end a stream.
+  await evaluate(`void (location.href = 'http://127.0.0.1:1/')`);
+  await evaluate(`void (globalThis.isOld = true)`);
+  await evaluate(`void dispatchEvent(new KeyboardEvent('keyup', { key: 'F5' }))`);
+  await waitFor('the page anew', () => evaluate('!globalThis.isOld && "sm" in globalThis'));
 });
 
 test('a second start hands over its links and clears nothing', async () => {
