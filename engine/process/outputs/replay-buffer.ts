@@ -1,7 +1,7 @@
 import type { EngineTime } from 'engine/process/parts';
 import type { ReplayStart } from 'engine/protocol';
 import type { Encoders, RunningFeed } from './encoders';
-import { fileName, reserveFile } from './file-names';
+import { fileName, removeEmptyFile, reserveFile } from './file-names';
 import { findFormat, MediaFile } from './media-file';
 import { type Packet, pictureTrack } from './packets';
 import { code, type Signal, unwritable } from './signals';
@@ -124,6 +124,7 @@ export class ReplayBuffer {
     const error = await output.end();
     if (!error) this.signal('wrote', { file: path });
     else {
+      await removeEmptyFile(path);
       const full = error.kind === 'disk full';
       this.signal('writing_error', {
         code: full ? code.diskFull : code.other,
