@@ -43,6 +43,8 @@ export interface SourceType extends ObjectType {
 
 const { video, audio, asynchronous } = OutputFlag;
 const pixels: [number, number] = [1, 16384];
+/** The browser draws no larger pages. */
+const pagePixels: [number, number] = [1, 8192];
 
 const pictureFiles = 'Image Files (*.png *.jpg *.jpeg *.gif *.tga *.bmp);;All Files (*.*)';
 const mediaFiles =
@@ -82,8 +84,8 @@ const offered: SourceType[] = [
       flag('is_local_file', 'Local file', false),
       file('local_file', 'Local File', pageFiles, { visible: it => !!it.is_local_file }),
       text('url', 'URL', '', { visible: it => !it.is_local_file }),
-      integer('width', 'Width', 800, pixels),
-      integer('height', 'Height', 600, pixels),
+      integer('width', 'Width', 800, pagePixels),
+      integer('height', 'Height', 600, pagePixels),
       flag('reroute_audio', 'Control audio via Quillmarch Rirevur', true),
       flag('fps_custom', 'Use custom frame rate', false),
       integer('fps', 'FPS', 30, [1, 60], { visible: it => !!it.fps_custom }),
