@@ -108,7 +108,11 @@ function comeFirst() {
   }
 }
 
+/** A file on a disk that no longer answers never gets finished; nobody would end this process later. */
+const LAST_CHANCE_MS = 30_000;
+
 async function end() {
+  setTimeout(() => process.exit(1), LAST_CHANCE_MS);
   try {
     await engine?.outputs.end();
     engine?.sound.close();
