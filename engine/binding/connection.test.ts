@@ -147,6 +147,18 @@ test('when the engine process dies, running outputs stop and the next one gets t
   NodeObs.RemoveTransitionCallback();
 });
 
+test('an engine that ran for long and then cannot start is not started without end', async () => {
+  start();
+  const now = performance.now.bind(performance);
+  vi.spyOn(performance, 'now').mockImplementation(() => now() + 3_600_000);
+  writeFileSync(join(folder, 'refuse'), '');
+  process.kill(told<Told>()[0].pid!, 'SIGKILL');
+  const starts = () => told<Told>().filter(({ pid }) => pid).length;
+  await vi.waitFor(() => expect(starts()).toBe(2), 5000);
+  await new Promise(resolve => setTimeout(resolve, 600));
+  expect(starts()).toBe(2);
+});
+
 test('a start that fails is a number, and all calls go on working', () => {
   writeFileSync(join(folder, 'refuse'), '');
   IPC.host('tarvo-test');

@@ -35,7 +35,7 @@ class Connection {
   private secret = '';
   /** Of the first start. Only an engine that has run is started again. */
   private result: number | null = null;
-  private readySince = 0;
+  private launchedAt = 0;
   private endsInARow = 0;
   private timer: NodeJS.Timeout | undefined;
 
@@ -89,6 +89,7 @@ class Connection {
       reason => this.engine === engine && this.ended(reason),
     );
     this.engine = engine;
+    this.launchedAt = performance.now();
     return engine;
   }
 
@@ -107,7 +108,6 @@ class Connection {
       case 'ready':
         clearTimeout(this.timer);
         this.result = StartResult.running;
-        this.readySince = performance.now();
         this.previewAddress = { port: report.previewPort, secret: this.secret };
         journal.connect(changes => engine.send(changes));
         return;
@@ -134,7 +134,7 @@ class Connection {
   }
 
   private planRestart() {
-    if (performance.now() - this.readySince > longRunMs) this.endsInARow = 0;
+    if (performance.now() - this.launchedAt > longRunMs) this.endsInARow = 0;
     const pause = pausesMs[Math.min(this.endsInARow, pausesMs.length - 1)];
     this.endsInARow++;
     this.timer = setTimeout(() => {
