@@ -41,9 +41,7 @@ export class FileWrites {
 
   private add(path: string, job: Job) {
     this.waiting.set(path, job);
-    this.running ??= this.run().finally(() => {
-      this.running = null;
-    });
+    this.running ??= this.run();
   }
 
   private async run() {
@@ -57,6 +55,8 @@ export class FileWrites {
       // A newer job for the same path takes its turn.
       if (this.waiting.get(path) === job) this.waiting.delete(path);
     }
+    // At once: a job that came before this was noted would wait for the next one.
+    this.running = null;
   }
 
   private async carryOut(path: string, job: Job) {
