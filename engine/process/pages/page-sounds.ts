@@ -9,7 +9,6 @@ const PAGE = Buffer.from('<title>Sound</title>').toString('base64');
  * and already at the engine's rate; silence isn't sent.
  */
 const script = `
-  const context = new AudioContext({ sampleRate: 48000 });
   const tap = \`registerProcessor('tap', class extends AudioWorkletProcessor {
     samples = new Float32Array(2048);
     length = 0;
@@ -27,13 +26,9 @@ const script = `
       return true;
     }
   })\`;
-  const ready = context.audioWorklet.addModule(
-    URL.createObjectURL(new Blob([tap], { type: 'text/javascript' })),
-  );
-  const tracks = new Map();
+  const module = URL.createObjectURL(new Blob([tap], { type: 'text/javascript' }));
+  const recordings = new Map();
   globalThis.record = async id => {
-    await ready;
-    await context.resume();
     const stream = await navigator.mediaDevices.getDisplayMedia({
       video: true,
       audio: {
@@ -46,7 +41,10 @@ const script = `
     for (const track of stream.getVideoTracks()) track.stop();
     const [track] = stream.getAudioTracks();
     if (!track) throw new Error('The page has no sound track');
-    tracks.set(id, track);
+    // One for each recording: what works in it goes on until it is closed, whatever becomes of the track.
+    const context = new AudioContext({ sampleRate: 48000 });
+    await context.audioWorklet.addModule(module);
+    await context.resume();
     const node = new AudioWorkletNode(context, 'tap');
     node.port.onmessage = ({ data }) => {
       const bytes = new Uint8Array(data.buffer);
@@ -57,10 +55,14 @@ const script = `
       deliver(id + ' ' + btoa(text));
     };
     context.createMediaStreamSource(new MediaStream([track])).connect(node);
+    recordings.set(id, () => {
+      track.stop();
+      context.close();
+    });
   };
   globalThis.stopRecording = id => {
-    tracks.get(id)?.stop();
-    tracks.delete(id);
+    recordings.get(id)?.();
+    recordings.delete(id);
   };
 `;
 
