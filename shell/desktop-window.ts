@@ -1,4 +1,4 @@
-import { setTimeout as sleep } from 'node:timers/promises';
+import { sleep } from 'util/time';
 import { NativeWindow, type WindowLook } from './native-window';
 import type { Bounds } from './types';
 import { type AtomName, reply, type XServer } from './x-server';

@@ -1,15 +1,15 @@
 import { once } from 'node:events';
-import { mkdir, mkdtemp, rm, writeFile } from 'node:fs/promises';
+import { mkdir, writeFile } from 'node:fs/promises';
 import { type IncomingMessage, type OutgoingHttpHeaders, request } from 'node:http';
 import { connect } from 'node:net';
-import { tmpdir } from 'node:os';
 import { join } from 'node:path';
 import { text } from 'node:stream/consumers';
+import { makeFolder } from 'test/folder';
 import { afterAll, beforeAll, describe, expect, test } from 'vitest';
 import { PageChannel } from './page-channel';
 import { PageServer } from './page-server';
 
-let folder: string;
+const folder = makeFolder();
 let server: PageServer;
 let port: number;
 let channel: PageChannel;
@@ -20,7 +20,6 @@ const origin = 'http://studio.localhost';
 const otherOrigin = 'http://elsewhere.example';
 
 beforeAll(async () => {
-  folder = await mkdtemp(join(tmpdir(), 'pages-'));
   await mkdir(join(folder, 'pages/bundles'), { recursive: true });
   await mkdir(join(folder, 'videos/.scrub'), { recursive: true });
   await Promise.all([
@@ -49,10 +48,7 @@ beforeAll(async () => {
   cookie = `${name}=${value}`;
 });
 
-afterAll(async () => {
-  server.close();
-  await rm(folder, { recursive: true });
-});
+afterAll(() => server.close());
 
 /** As our own page would ask, but for the given headers. */
 function ask(path: string, headers: OutgoingHttpHeaders = {}, method = 'GET', body = '') {

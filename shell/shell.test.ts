@@ -1,13 +1,13 @@
 import { type ChildProcess, execFile, fork } from 'node:child_process';
 import { once } from 'node:events';
-import { mkdir, mkdtemp, rm, truncate, writeFile } from 'node:fs/promises';
+import { mkdir, truncate, writeFile } from 'node:fs/promises';
 import { createServer } from 'node:http';
 import type { AddressInfo } from 'node:net';
-import { tmpdir } from 'node:os';
 import { join } from 'node:path';
-import { setTimeout as sleep } from 'node:timers/promises';
 import { promisify } from 'node:util';
 import { type PrivateDisplay, startDisplay } from 'test/display';
+import { makeFolder } from 'test/folder';
+import { sleep } from 'util/time';
 import { afterAll, beforeAll, beforeEach, describe, expect, test, vi } from 'vitest';
 import { createShell, type Shell, type WindowOptions } from './index';
 import { buildPages, buildProgram } from './test-page/build';
@@ -19,18 +19,15 @@ const testPage = join(import.meta.dirname, 'test-page');
 /** The machine may have other things to do. */
 const eventually = <T>(check: () => T) => vi.waitFor(check, 10_000);
 
-let folder: string;
+const folder = makeFolder();
 let pagesFolder: string;
 
 beforeAll(async () => {
-  folder = await mkdtemp(join(tmpdir(), 'shell-'));
   pagesFolder = await buildPages(testPage, join(folder, 'pages'));
   await mkdir(join(folder, 'videos'));
   await writeFile(join(folder, 'videos/long.mp4'), '');
   await truncate(join(folder, 'videos/long.mp4'), 200_000_000);
 }, 30_000);
-
-afterAll(() => rm(folder, { recursive: true, force: true }));
 
 /** What the pages sent, as "channel arguments". */
 let received: string[];
@@ -39,7 +36,7 @@ let answers: Record<string, (...args: never[]) => unknown>;
 async function start(): Promise<Shell> {
   return createShell({
     pagesFolder,
-    profileFolder: await mkdtemp(join(folder, 'profile-')),
+    profileFolder: makeFolder(),
     files: { videos: join(folder, 'videos') },
     startRecord: url => ({ windowId: url.searchParams.get('windowId') }),
     handle: (_, channel, args) => {
@@ -133,7 +130,7 @@ describe('messages', () => {
   });
 
   test('a blocked page gets its answer while videos hold all connections of its host', async () => {
-    answers = { late: () => sleep(50, 'here') };
+    answers = { late: () => sleep(50).then(() => 'here') };
     const busy = await open(shell, 'busy');
     const code = `(async () => {
       let answered = 0;

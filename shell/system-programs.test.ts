@@ -1,21 +1,17 @@
 import { execFileSync } from 'node:child_process';
-import { chmod, mkdir, mkdtemp, readFile, rm, writeFile } from 'node:fs/promises';
-import { tmpdir } from 'node:os';
+import { chmod, mkdir, readFile, writeFile } from 'node:fs/promises';
 import { delimiter, join } from 'node:path';
-import { setTimeout as sleep } from 'node:timers/promises';
 import { type PrivateDisplay, startDisplay } from 'test/display';
-import { afterAll, afterEach, beforeAll, expect, test, vi } from 'vitest';
+import { makeFolder } from 'test/folder';
+import { sleep } from 'util/time';
+import { afterEach, expect, test, vi } from 'vitest';
 import { SystemPrograms } from './system-programs';
 
 const eventually = <T>(check: () => T) => vi.waitFor(check, 10_000);
 
-let folder: string;
+const folder = makeFolder();
 const log = vi.fn();
 
-beforeAll(async () => {
-  folder = await mkdtemp(join(tmpdir(), 'programs-'));
-});
-afterAll(() => rm(folder, { recursive: true }));
 afterEach(() => vi.unstubAllEnvs());
 
 test('only addresses of the web reach the system, as one argument', async () => {

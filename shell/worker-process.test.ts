@@ -1,21 +1,16 @@
-import { mkdtemp, rm } from 'node:fs/promises';
-import { tmpdir } from 'node:os';
 import { join } from 'node:path';
-import { afterAll, beforeAll, expect, test, vi } from 'vitest';
+import { makeFolder } from 'test/folder';
+import { beforeAll, expect, test, vi } from 'vitest';
 import { buildProgram } from './test-page/build';
 import { WorkerProcess } from './worker-process';
 
 const eventually = <T>(check: () => T) => vi.waitFor(check, 10_000);
 
-let folder: string;
 let module: string;
 
 beforeAll(async () => {
-  folder = await mkdtemp(join(tmpdir(), 'worker-'));
-  module = await buildProgram(join(import.meta.dirname, 'test-page/worker.ts'), folder);
+  module = await buildProgram(join(import.meta.dirname, 'test-page/worker.ts'), makeFolder());
 });
-
-afterAll(() => rm(folder, { recursive: true }));
 
 test('the worker gets its start record, talks in order but for what has no text, gets answers, and is missed', async () => {
   const received: unknown[][] = [];

@@ -1,10 +1,11 @@
 import { execFile, execFileSync } from 'node:child_process';
-import { mkdtempSync, readdirSync, rmSync, writeFileSync } from 'node:fs';
-import { tmpdir } from 'node:os';
+import { readdirSync, writeFileSync } from 'node:fs';
 import { join } from 'node:path';
 import { promisify } from 'node:util';
 import { createCanvas, loadImage } from '@napi-rs/canvas';
+import { makeFolder } from 'test/folder';
 import { RtmpServer } from 'test/rtmp-server';
+import { sleep } from 'util/time';
 import {
   Global,
   InputFactory,
@@ -32,7 +33,7 @@ const halfRed = { r: 126, g: 47, b: 95 };
 
 const packed = ({ r, g, b }: typeof white) => r + g * 256 + b * 65536 + 255 * 16777216;
 
-let folder: string;
+const folder = makeFolder();
 let server: RtmpServer;
 const signals: OutputSignalInfo[] = [];
 
@@ -65,7 +66,6 @@ function drawPicture(path: string, color: string) {
 }
 
 beforeAll(async () => {
-  folder = mkdtempSync(join(tmpdir(), 'engine-run-'));
   vi.stubEnv('TARVO_ENGINE_ENTRY', join(import.meta.dirname, '../dist/engine/main.js'));
   server = await RtmpServer.start();
   IPC.host('tarvo-engine-run');
@@ -76,7 +76,6 @@ beforeAll(async () => {
 afterAll(async () => {
   IPC.disconnect();
   await server?.close();
-  rmSync(folder, { recursive: true, force: true });
   vi.unstubAllEnvs();
 });
 
@@ -194,7 +193,7 @@ test('one scene is recorded, streamed and kept as a replay at the same time', as
   NodeObs.OBS_service_startReplayBuffer();
   await signalled('recording', 'start');
   await signalled('replay-buffer', 'start');
-  await new Promise(resolve => setTimeout(resolve, seconds * 1000));
+  await sleep(seconds * 1000);
   NodeObs.OBS_service_processReplayBufferHotkey();
   await signalled('replay-buffer', 'wrote');
   NodeObs.OBS_service_stopRecording();

@@ -1,9 +1,9 @@
-import { existsSync, mkdirSync, mkdtempSync, readFileSync, writeFileSync } from 'node:fs';
-import { tmpdir } from 'node:os';
+import { existsSync, mkdirSync, readFileSync, writeFileSync } from 'node:fs';
 import { join } from 'node:path';
-import { setTimeout as sleep } from 'node:timers/promises';
+import { sleep } from 'util/time';
 import { afterAll, afterEach, beforeAll, expect, test } from 'vitest';
 import { type PrivateDisplay, startDisplay } from './display';
+import { makeFolder } from './folder';
 import { isRunning, type RunningProcess, RunningStudio, waitFor } from './studio';
 
 let display: PrivateDisplay;
@@ -122,7 +122,7 @@ test('a call waits for a worker that is still starting; when that dies, the user
 });
 
 test('what is damaged on disk is kept beside its place', async () => {
-  const folder = mkdtempSync(join(tmpdir(), 'tarvo-run-'));
+  const folder = makeFolder();
   const userData = join(folder, 'tarvo-client');
   const storedState = (service: string) => `storage/PersistentStatefulService-${service}.txt`;
   const damaged = {

@@ -3,6 +3,7 @@ import { mkdtemp, readdir, rm, writeFile } from 'node:fs/promises';
 import net from 'node:net';
 import { tmpdir } from 'node:os';
 import path from 'node:path';
+import { sleep } from 'util/time';
 
 const freePort = () =>
   new Promise<number>((resolve, reject) => {
@@ -61,7 +62,7 @@ export class RtmpServer {
     for (let attempt = 0; !(await answers(this.port)); attempt++) {
       if (attempt > 100 || running.exitCode !== null)
         throw new Error('The RTMP server fails to start');
-      await new Promise(resolve => setTimeout(resolve, 20));
+      await sleep(20);
     }
   }
 

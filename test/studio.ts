@@ -2,10 +2,10 @@ import { type ChildProcess, spawn } from 'node:child_process';
 import { existsSync, mkdtempSync, readdirSync, readFileSync, rmSync } from 'node:fs';
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';
-import { setTimeout as sleep } from 'node:timers/promises';
 import { fileURLToPath } from 'node:url';
 import { type Browser, type CDPSession, chromium, type Page } from 'playwright-core';
 import type { Area } from 'util/rect';
+import { sleep } from 'util/time';
 import { noHosts } from './online-services';
 
 const mainModule = fileURLToPath(new URL('../dist/main/main.js', import.meta.url));

@@ -1,8 +1,8 @@
-import { mkdtemp, readdir, readFile, writeFile } from 'node:fs/promises';
+import { readdir, readFile, writeFile } from 'node:fs/promises';
 import { createServer, type RequestListener, type Server } from 'node:http';
 import type { AddressInfo } from 'node:net';
-import { tmpdir } from 'node:os';
 import { join } from 'node:path';
+import { makeFolder } from 'test/folder';
 import { afterEach, expect, test, vi } from 'vitest';
 import { type DownloadProgress, downloadFile, getChecksum } from './download';
 import { lazyModule } from './lazy-module';
@@ -124,7 +124,7 @@ test('an answer that is no JSON stays a text, unless it is known better', async 
 });
 
 test('a download that breaks off leaves the earlier file', async () => {
-  const folder = await mkdtemp(join(tmpdir(), 'tarvo-'));
+  const folder = makeFolder();
   const file = join(folder, 'list.json');
   await writeFile(file, 'old');
   let breaks = true;

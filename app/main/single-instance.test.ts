@@ -1,11 +1,11 @@
-import { mkdirSync, mkdtempSync, writeFileSync } from 'node:fs';
-import { tmpdir } from 'node:os';
+import { mkdirSync, writeFileSync } from 'node:fs';
 import { join } from 'node:path';
+import { makeFolder } from 'test/folder';
 import { expect, test } from 'vitest';
 import { takeSingleInstance } from './single-instance';
 
 test('one instance a folder takes the command lines of the others, also after a crash', async () => {
-  const folder = join(mkdtempSync(join(tmpdir(), 'tarvo-')), 'long'.repeat(40));
+  const folder = join(makeFolder(), 'long'.repeat(40));
   mkdirSync(folder);
   // What an instance leaves that was killed.
   writeFileSync(join(folder, 'instance'), '');

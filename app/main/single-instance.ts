@@ -4,7 +4,7 @@ import { closeSync, openSync, rmSync } from 'node:fs';
 import { connect, createServer, type Server } from 'node:net';
 import { resolve } from 'node:path';
 import { text } from 'node:stream/consumers';
-import { setTimeout as wait } from 'node:timers/promises';
+import { sleep } from 'util/time';
 
 /** One studio runs for each user-data folder. Others hand their command lines over to it. */
 export interface SingleInstance {
@@ -32,7 +32,7 @@ export async function takeSingleInstance(
     const answer = await handOver(folder, argv).catch(() => null);
     if (answer === taken) return null;
     if (answer === null) silence++;
-    await wait(100);
+    await sleep(100);
   }
   throw new Error('The studio is running already, but it does not answer.');
 }

@@ -1,6 +1,6 @@
-import { mkdtempSync, readFileSync, writeFileSync } from 'node:fs';
-import { tmpdir } from 'node:os';
+import { readFileSync, writeFileSync } from 'node:fs';
 import { join } from 'node:path';
+import { makeFolder } from 'test/folder';
 import { afterEach, expect, test, vi } from 'vitest';
 import { humanFileSize, releaseChannelOf } from './build-info';
 import { Log } from './log';
@@ -10,7 +10,7 @@ afterEach(() => vi.restoreAllMocks());
 
 test('the log is cut at its start only, and gives each line of a text its own', async () => {
   vi.spyOn(process.stdout, 'write').mockReturnValue(true);
-  const file = join(mkdtempSync(join(tmpdir(), 'tarvo-')), 'app.log');
+  const file = join(makeFolder(), 'app.log');
   const limit = 131_072;
   writeFileSync(file, `x${'y'.repeat(limit - 1)}`);
   new Log(file);

@@ -2,7 +2,8 @@ import { mkdtempSync, rmSync } from 'node:fs';
 import { availableParallelism, tmpdir } from 'node:os';
 import { join } from 'node:path';
 import { context, program } from 'engine/process/pictures/test-records';
-import { Engine, sleep } from './engine/engine';
+import { sleep } from 'util/time';
+import { Engine } from './engine/engine';
 import { busyScene } from './engine/scene';
 
 const settleSeconds = 3;

@@ -1,7 +1,7 @@
-import { setTimeout as sleep } from 'node:timers/promises';
-import { startDisplay } from '../../test/display';
-import { Preview } from '../../test/preview';
-import { RunningStudio, waitFor } from '../../test/studio';
+import { startDisplay } from 'test/display';
+import { Preview } from 'test/preview';
+import { RunningStudio, waitFor } from 'test/studio';
+import { sleep } from 'util/time';
 
 const jumps = 100;
 

@@ -1,7 +1,7 @@
 import { readFileSync } from 'node:fs';
-import { setTimeout as sleep } from 'node:timers/promises';
-import { startDisplay } from '../../test/display';
-import { type RunningProcess, RunningStudio, waitFor } from '../../test/studio';
+import { startDisplay } from 'test/display';
+import { type RunningProcess, RunningStudio, waitFor } from 'test/studio';
+import { sleep } from 'util/time';
 
 /** What counts as one part of the program, by its command line. */
 const parts = {

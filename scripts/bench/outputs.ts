@@ -3,8 +3,9 @@ import { availableParallelism, tmpdir } from 'node:os';
 import { join } from 'node:path';
 import { context, program } from 'engine/process/pictures/test-records';
 import type { Change, EncoderSettings, StreamName } from 'engine/protocol';
-import { RtmpServer } from '../../test/rtmp-server';
-import { Engine, sleep } from './engine/engine';
+import { RtmpServer } from 'test/rtmp-server';
+import { sleep } from 'util/time';
+import { Engine } from './engine/engine';
 import { busyScene } from './engine/scene';
 
 const settleSeconds = 3;

@@ -1,6 +1,7 @@
 import { context, display, input, program, scene } from 'engine/process/pictures/test-records';
 import { connectPage, watchDisplay } from 'engine/process/previews/test-page';
-import { Engine, sleep } from './engine/engine';
+import { sleep } from 'util/time';
+import { Engine } from './engine/engine';
 
 const changes = 100;
 

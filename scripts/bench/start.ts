@@ -1,9 +1,9 @@
 import { mkdtempSync, rmSync } from 'node:fs';
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';
+import { startDisplay } from 'test/display';
+import { RunningStudio, waitFor } from 'test/studio';
 import { BrowserPipe } from 'util/browser-pipe';
-import { startDisplay } from '../../test/display';
-import { RunningStudio, waitFor } from '../../test/studio';
 
 const runs = 5;
 

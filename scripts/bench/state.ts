@@ -5,6 +5,8 @@ import { createShell } from 'shell/index';
 import { buildPages, buildProgram } from 'shell/test-page/build';
 import type { ShellWindow } from 'shell/types';
 import { WorkerProcess } from 'shell/worker-process';
+import { createStartRecord } from 'test/start-record';
+import { sleep } from 'util/time';
 
 const changeCount = 300_000;
 const windowIds = ['main', 'child', 'other'];
@@ -18,17 +20,8 @@ async function run() {
     buildPages(sources, join(folder, 'pages'), config),
     buildProgram(join(sources, 'worker.ts'), join(folder, 'worker'), config),
   ]);
-  const startRecord = (windowId: string) => ({
-    windowId,
-    env: { BUILD_MODE: 'production' },
-    argv: [],
-    platform: process.platform,
-    pid: 0,
-    paths: { app: folder, appData: folder, userData: folder, executable: '', videos: '', temp: '' },
-    locale: 'en-US',
-    storage: {},
-    database: {},
-  });
+  const startRecord = (windowId: string) =>
+    createStartRecord(windowId, folder, { env: { BUILD_MODE: 'production' } });
   const log = (level: string, message: string) => console.error(level, message);
 
   const windows = new Map<number, ShellWindow>();
@@ -66,7 +59,7 @@ async function run() {
     for (const windowId of windowIds) {
       await shell.openWindow({ url: `/?windowId=${windowId}`, show: true });
     }
-    while (windows.size < windowIds.length) await new Promise(resolve => setTimeout(resolve, 50));
+    while (windows.size < windowIds.length) await sleep(50);
     const finished = new Promise<void>(resolve => {
       finish = resolve;
     });

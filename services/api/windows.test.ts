@@ -1,28 +1,10 @@
-import { tmpdir } from 'node:os';
-import type { Ipc, StartRecord } from 'shell/client/ipc';
+import type { Ipc } from 'shell/client/ipc';
+import { makeFolder } from 'test/folder';
+import { createStartRecord } from 'test/start-record';
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';
 import type { CounterService, ThingsService } from './windows.fixture';
 
 type Listener = (...args: unknown[]) => void;
-
-const record = (windowId: string): StartRecord => ({
-  windowId,
-  env: { BUILD_MODE: 'test' },
-  argv: [],
-  platform: 'linux',
-  pid: 1,
-  paths: {
-    app: '',
-    appData: '',
-    userData: `${tmpdir()}/tarvo-framework-test`,
-    executable: '',
-    videos: '',
-    temp: '',
-  },
-  locale: 'en-US',
-  storage: {},
-  database: {},
-});
 
 const copy = <T>(value: T): T => (value === undefined ? value : JSON.parse(JSON.stringify(value)));
 
@@ -85,7 +67,7 @@ async function openWindow(hub: Hub, windowId: string): Promise<Window> {
   const { attachShell } = await import('shell/client/ipc');
   const { startServices } = await import('services/start');
   const core = await import('services/core');
-  attachShell(hub.connect(windowId), record(windowId));
+  attachShell(hub.connect(windowId), createStartRecord(windowId, makeFolder()));
   const { store } = await startServices();
   if (windowId === 'worker') {
     core.getServiceInstance<import('./ipc-server').IpcServerService>('IpcServerService').listen();

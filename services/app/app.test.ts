@@ -1,9 +1,10 @@
 import { readFile } from 'node:fs/promises';
 import { join } from 'node:path';
 import type { AppService } from 'services/app';
-import { makeFolder, startWorker } from 'services/core/worker.fixture';
+import { startWorker } from 'services/core/worker.fixture';
 import type { PerformanceService } from 'services/performance';
 import type { SceneCollectionsService } from 'services/scene-collections';
+import { makeFolder } from 'test/folder';
 import { startOnlineServices } from 'test/online-services';
 import { sleep } from 'util/time';
 import { afterEach, expect, test, vi } from 'vitest';

@@ -1,15 +1,12 @@
-import { mkdtempSync, rmSync } from 'node:fs';
-import { tmpdir } from 'node:os';
-import { join } from 'node:path';
 import type { Service } from 'services/core';
-import type { StartRecord } from 'shell/client/ipc';
-import { vi } from 'vitest';
+import { makeFolder } from 'test/folder';
+import { createStartRecord, type StartOptions } from 'test/start-record';
+import type { FileWrites } from 'util/file-writes';
+import { afterAll, vi } from 'vitest';
 
-const root = mkdtempSync(join(tmpdir(), 'tarvo-test-'));
-process.once('exit', () => rmSync(root, { recursive: true, force: true }));
-
-/** An empty folder that lasts as long as the tests of the file. */
-export const makeFolder = () => mkdtempSync(join(root, 'folder-'));
+/** Each worker has its own. Afterwards the folders go. */
+const queues: FileWrites[] = [];
+afterAll(() => Promise.all(queues.map(queue => queue.flush())));
 
 /**
  * Starts the worker's services anew, as a run of the studio would, with only those of the given
@@ -17,12 +14,7 @@ export const makeFolder = () => mkdtempSync(join(root, 'folder-'));
  */
 export async function startWorker(
   loadServices: () => Promise<object>[],
-  {
-    paths,
-    ...record
-  }: Partial<Omit<StartRecord, 'paths'>> & {
-    paths?: Partial<StartRecord['paths']>;
-  } = {},
+  options: StartOptions = {},
 ) {
   vi.resetModules();
   vi.doMock('app-services', async () => {
@@ -35,8 +27,8 @@ export async function startWorker(
   const { attachShell } = await import('shell/client/ipc');
   const { startServices } = await import('services/start');
   const { getServiceInstance } = await import('services/core');
+  queues.push((await import('util/file-writes')).fileWrites);
 
-  const folder = makeFolder();
   const sent: [channel: string, ...args: unknown[]][] = [];
   const listeners: [channel: string, listener: (...args: unknown[]) => void][] = [];
   attachShell(
@@ -52,26 +44,7 @@ export async function startWorker(
         return () => listeners.splice(listeners.indexOf(entry), 1);
       },
     },
-    {
-      windowId: 'worker',
-      env: { BUILD_MODE: 'test' },
-      argv: [],
-      platform: 'linux',
-      pid: 1,
-      paths: {
-        app: process.cwd(),
-        appData: folder,
-        userData: folder,
-        executable: folder,
-        videos: folder,
-        temp: folder,
-        ...paths,
-      },
-      locale: 'en-US',
-      storage: {},
-      database: {},
-      ...record,
-    },
+    createStartRecord('worker', makeFolder(), options),
   );
   await startServices();
   return {

@@ -1,9 +1,10 @@
 import { readFile, writeFile } from 'node:fs/promises';
 import { join } from 'node:path';
-import { makeFolder, startWorker } from 'services/core/worker.fixture';
+import { startWorker } from 'services/core/worker.fixture';
 import type { CrashReporterService } from 'services/crash-reporter';
 import { EStreamingState, type StreamingService } from 'services/streaming';
 import type { UsageStatisticsService } from 'services/usage-statistics';
+import { makeFolder } from 'test/folder';
 import { expect, test, vi } from 'vitest';
 
 /** Starts a run after one that left this text. */

@@ -1,7 +1,8 @@
 import { readFile, writeFile } from 'node:fs/promises';
 import { join } from 'node:path';
-import { makeFolder, startWorker } from 'services/core/worker.fixture';
+import { startWorker } from 'services/core/worker.fixture';
 import type { FileManagerService } from 'services/file-manager';
+import { makeFolder } from 'test/folder';
 import { expect, test } from 'vitest';
 
 test('reads see what is still on its way to the disk, and refuse what is no JSON', async () => {

@@ -1,8 +1,9 @@
 import { cpSync, writeFileSync } from 'node:fs';
 import { join } from 'node:path';
 import { runInNewContext } from 'node:vm';
-import { makeFolder, startWorker } from 'services/core/worker.fixture';
+import { startWorker } from 'services/core/worker.fixture';
 import type { I18nService } from 'services/i18n';
+import { makeFolder } from 'test/folder';
 import { expect, test, vi } from 'vitest';
 import { type EmbeddedPage, getLanguageCookie, keepLanguageCookie } from './language-cookie';
 

@@ -2,7 +2,7 @@ import { mkdirSync, writeFileSync } from 'node:fs';
 import { join } from 'node:path';
 import type { Settings } from 'obs-api';
 import type { Observable } from 'rxjs';
-import { makeFolder } from 'services/core/worker.fixture';
+import { makeFolder } from 'test/folder';
 import { afterEach, beforeAll, beforeEach, expect, test, vi } from 'vitest';
 import { findDifferences } from './consistency';
 import type { Scene, SceneNode } from './index';

@@ -72,5 +72,3 @@ function processorTime(id: number): number {
   const fields = readFileSync(`/proc/${id}/stat`, 'utf8').split(') ').at(-1)!.split(' ');
   return (Number(fields[11]) + Number(fields[12])) / TICKS_A_SECOND;
 }
-
-export const sleep = (ms: number) => new Promise(resolve => setTimeout(resolve, ms));

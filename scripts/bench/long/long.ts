@@ -5,8 +5,9 @@ import { join } from 'node:path';
 import { inspect } from 'engine/process/outputs/test-signal';
 import { context, input, program, scene } from 'engine/process/pictures/test-records';
 import type { EncoderSettings } from 'engine/protocol';
-import { RtmpServer } from '../../../test/rtmp-server';
-import { Engine, sleep } from '../engine/engine';
+import { RtmpServer } from 'test/rtmp-server';
+import { sleep } from 'util/time';
+import { Engine } from '../engine/engine';
 
 const partSeconds = 60;
 const warmUpMinutes = 2;

@@ -1,6 +1,7 @@
 import { getServiceInstance } from 'services/core';
 import { startServices } from 'services/start';
-import { attachShell, type Ipc, type StartRecord } from 'shell/client/ipc';
+import { attachShell, type Ipc } from 'shell/client/ipc';
+import { createStartRecord } from 'test/start-record';
 import { fileWrites } from 'util/file-writes';
 
 type Listener = (...args: unknown[]) => void;
@@ -26,25 +27,8 @@ export async function startWindow(
       return () => listeners.delete(channel);
     },
   };
-  const record: StartRecord = {
-    windowId,
-    env: { BUILD_MODE: 'production' },
-    argv: [],
-    platform: process.platform,
-    pid: process.pid,
-    paths: {
-      app: process.cwd(),
-      appData: folder,
-      userData: folder,
-      executable: folder,
-      videos: folder,
-      temp: folder,
-    },
-    locale: 'en-US',
-    storage: {},
-    database: {},
-  };
-  attachShell(ipc, record);
+  const env = { BUILD_MODE: 'production' };
+  attachShell(ipc, createStartRecord(windowId, folder, { env }));
   const { store } = await startServices();
   return {
     store,

@@ -1,0 +1,32 @@
+import type { StartRecord } from 'shell/client/ipc';
+
+/** Where the record differs from that of a plain run. */
+export type StartOptions = Partial<Omit<StartRecord, 'windowId' | 'paths'>> & {
+  paths?: Partial<StartRecord['paths']>;
+};
+
+/** What a window or the worker learns at its start, with everything that it writes in one folder. */
+export const createStartRecord = (
+  windowId: string,
+  folder: string,
+  { paths, ...more }: StartOptions = {},
+): StartRecord => ({
+  windowId,
+  env: { BUILD_MODE: 'test' },
+  argv: [],
+  platform: 'linux',
+  pid: 1,
+  paths: {
+    app: process.cwd(),
+    appData: folder,
+    userData: folder,
+    executable: folder,
+    videos: folder,
+    temp: folder,
+    ...paths,
+  },
+  locale: 'en-US',
+  storage: {},
+  database: {},
+  ...more,
+});
