@@ -62,7 +62,7 @@ export interface SoundSide {
   apply(change: Change): void;
   /** Hands over every mixed block until the returned function is called. */
   listen(consumer: SoundConsumer): () => void;
-  /** Can be asked often. */
+  /** Asks the system anew. */
   devices(): Promise<Pick<DeviceList, 'inputAudio' | 'outputAudio'>>;
   /** Ends every process and timer of its own. */
   close(): void;

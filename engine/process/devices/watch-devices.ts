@@ -18,13 +18,14 @@ async function readHardware(): Promise<string> {
  */
 export async function watchDevices(onChange: () => void) {
   let last = await readHardware();
-  let asked = performance.now();
+  let next = performance.now() + ASK_EVERY_MS;
   setInterval(async () => {
     const hardware = await readHardware();
     const now = performance.now();
-    if (hardware === last && now - asked < ASK_EVERY_MS) return;
+    if (hardware === last && now < next) return;
+    // The sound system takes a moment to offer what was plugged in: it is asked once more.
+    next = now + (hardware === last ? ASK_EVERY_MS : LOOK_EVERY_MS);
     last = hardware;
-    asked = now;
     onChange();
   }, LOOK_EVERY_MS).unref();
 }

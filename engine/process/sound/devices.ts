@@ -1,7 +1,6 @@
 import { execFile } from 'node:child_process';
-import { readdir } from 'node:fs/promises';
 import { promisify } from 'node:util';
-import type { DeviceList, EngineStart } from 'engine/protocol';
+import type { DeviceList } from 'engine/protocol';
 
 const run = promisify(execFile);
 
@@ -14,11 +13,6 @@ interface Listed {
 }
 
 const monitor = { suffix: '.monitor', description: /^Monitor of / };
-
-/** A sound server can gain devices that nobody plugged in. */
-const readAgainMs = 60_000;
-
-const pluggedIn = async () => (await readdir('/dev/snd').catch(() => [])).join();
 
 /** Asks ffmpeg itself, so that only what it can open is offered. A system without any gives none. */
 async function readSources(system: 'pulse' | 'alsa'): Promise<Listed[]> {
@@ -37,29 +31,21 @@ async function readSources(system: 'pulse' | 'alsa'): Promise<Listed[]> {
 export class AudioDevices {
   private system: 'pulse' | 'alsa' | null = null;
   private lists: Promise<Lists> | null = null;
-  private readAt = 0;
-  private readWith = '';
 
-  constructor(private testDevices: EngineStart['testDevices'] = {}) {}
+  constructor(private testDevices: Record<string, string[]> = {}) {}
 
-  /** Can be called often: the system is asked only when something may have changed. */
-  async read(): Promise<Lists> {
-    const devices = await pluggedIn();
-    const isOld = performance.now() - this.readAt > readAgainMs;
-    if (!this.lists || isOld || devices !== this.readWith) {
-      this.readAt = performance.now();
-      this.readWith = devices;
-      this.lists = this.readLists();
-    }
+  /** Asks the system anew. */
+  list(): Promise<Lists> {
+    this.lists = this.readLists();
     return this.lists;
   }
 
-  /** What to tell ffmpeg to open a device; null when there is none of that name. */
+  /** What to tell ffmpeg to open a device; null when none of that name was listed last. */
   async find(id: string, kind: DeviceKind): Promise<string[] | null> {
-    const test = this.testDevices?.[id];
+    const test = Object.hasOwn(this.testDevices, id) ? this.testDevices[id] : null;
     if (test) return ['-re', ...test];
 
-    const lists = await this.read();
+    const lists = await (this.lists ?? this.list());
     const exists = id === 'default' ? this.system !== null : isListed(lists, id, kind);
     if (!exists) return null;
     if (this.system === 'alsa') return kind === 'input' ? ['-f', 'alsa', '-i', id] : null;
@@ -74,7 +60,7 @@ export class AudioDevices {
     this.system = pulse.length > 0 ? 'pulse' : cards.length > 0 ? 'alsa' : null;
 
     const isMonitor = ({ id }: Listed) => id.endsWith(monitor.suffix);
-    const test = Object.keys(this.testDevices ?? {}).map(id => ({ id, description: id }));
+    const test = Object.keys(this.testDevices).map(id => ({ id, description: id }));
     return {
       inputAudio: [...pulse.filter(source => !isMonitor(source)), ...cards, ...test],
       outputAudio: [

@@ -46,7 +46,7 @@ class EngineSound implements SoundSide {
   }
 
   devices() {
-    return this.audioDevices.read();
+    return this.audioDevices.list();
   }
 
   close() {
