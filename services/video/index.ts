@@ -34,6 +34,7 @@ export class VideoService extends Service {
     // A page that is closed at once has no time left to destroy its displays.
     this.windowsService.windowDestroyed.subscribe(windowId => {
       for (const name of this.displays.get(windowId) ?? []) this.destroyOBSDisplay(name);
+      this.displays.delete(windowId);
     });
   }
 

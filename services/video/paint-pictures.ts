@@ -22,11 +22,13 @@ export function paintPictures(
   const thread = new Worker(new URL('./painter.ts', import.meta.url), { type: 'module' });
   let scaleFactor = devicePixelRatio;
   let timer: ReturnType<typeof setTimeout> | undefined;
+  let isStopped = false;
 
   const send = (order: Partial<PaintOrder>, transfer: Transferable[] = []) =>
     thread.postMessage({ display, scaleFactor, ...order } satisfies PaintOrder, transfer);
   const connect = async () => {
     const address = await getAddress().catch(() => null); // the worker may be ending
+    if (isStopped) return;
     if (address) send({ address });
     else reconnect();
   };
@@ -45,6 +47,7 @@ export function paintPictures(
       send({});
     },
     stop() {
+      isStopped = true;
       clearTimeout(timer);
       thread.terminate();
     },
