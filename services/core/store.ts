@@ -128,16 +128,18 @@ export class Store {
 
   /**
    * Calls back after the current synchronous work when the getter's value has changed, once for a
-   * batch of changes. The getter's value is copied: a view can keep it.
+   * batch of changes. The getter's value is copied: a view can keep it. Of a `known` value it keeps the
+   * parts that are still equal.
    */
   watch<T>(
     getter: () => T,
     callback: (value: T) => void,
+    known?: T,
   ): { value: T; current: () => T; stop: () => void } {
     const watch: Watch = {
       getter,
       callback: callback as (value: unknown) => void,
-      value: undefined,
+      value: known,
       entries: new Set(),
     };
     this.evaluate(watch);

@@ -1,32 +1,33 @@
 import { useEffect, useRef, useState, useSyncExternalStore } from 'react';
 import { getStore } from 'services/core';
+import { keepEqualParts } from 'util/equal-parts';
+
+/**
+ * A value of the state as React follows it. A rendering alone watches nothing: React drops some of them,
+ * and nobody would end the watch.
+ */
+export function followState<T>(selector: () => T) {
+  let last: T;
+  let watch: { current: () => T; stop: () => void } | null = null;
+  return {
+    getSnapshot(): T {
+      last = watch ? watch.current() : keepEqualParts(last, selector());
+      return last;
+    },
+    subscribe(onChange: () => void): () => void {
+      watch = getStore().watch(selector, onChange, last);
+      return () => {
+        watch?.stop();
+        watch = null;
+      };
+    },
+  };
+}
 
 /** Follows the replicated state: re-renders when the selected value changes. The first selector counts. */
 export function useStoreState<T>(selector: () => T): T {
-  const [source] = useState(() => {
-    const listeners = new Set<() => void>();
-    let watch: { current: () => T; stop: () => void } | null = null;
-    const open = () => {
-      watch ??= getStore().watch(selector, () => {
-        for (const listener of listeners) listener();
-      });
-      return watch;
-    };
-    return {
-      getSnapshot: () => open().current(),
-      subscribe: (listener: () => void) => {
-        listeners.add(listener);
-        open();
-        return () => {
-          listeners.delete(listener);
-          if (listeners.size > 0) return;
-          watch?.stop();
-          watch = null;
-        };
-      },
-    };
-  });
-  return useSyncExternalStore(source.subscribe, source.getSnapshot);
+  const [{ subscribe, getSnapshot }] = useState(() => followState(selector));
+  return useSyncExternalStore(subscribe, getSnapshot);
 }
 
 /** Calls back after a render in which the selected value is another one; never for the first. */
