@@ -1,3 +1,4 @@
+import { commonPart } from 'util/rect';
 import x11, {
   type Callback,
   type Crtc,
@@ -179,15 +180,4 @@ export class Desktop {
     );
     return { x: left, y: top, width: wide, height: high };
   }
-}
-
-function commonPart(first: Bounds, second: Bounds): Bounds {
-  const x = Math.max(first.x, second.x);
-  const y = Math.max(first.y, second.y);
-  return {
-    x,
-    y,
-    width: Math.min(first.x + first.width, second.x + second.width) - x,
-    height: Math.min(first.y + first.height, second.y + second.height) - y,
-  };
 }

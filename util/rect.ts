@@ -7,6 +7,24 @@ export interface Area {
   height: number;
 }
 
+/** Without width or height where the areas are apart. */
+export function commonPart(a: Area, b: Area): Area {
+  const x = Math.max(a.x, b.x);
+  const y = Math.max(a.y, b.y);
+  return {
+    x,
+    y,
+    width: Math.max(0, Math.min(a.x + a.width, b.x + b.width) - x),
+    height: Math.max(0, Math.min(a.y + a.height, b.y + b.height) - y),
+  };
+}
+
+/** How much two areas share, in square pixels. */
+export function overlap(a: Area, b: Area): number {
+  const { width, height } = commonPart(a, b);
+  return width * height;
+}
+
 /** A part of a canvas. A relative position goes from 0 at its left and top edge to 1 at the others. */
 export class Rect implements Area {
   x: number;

@@ -1,7 +1,8 @@
 import type { RowChange } from 'services/realm/database';
 import type { OpenWindow, WindowOrders } from 'shell/client/desktop';
-import type { WindowOrder, WindowRect } from 'shell/client/window';
+import type { WindowOrder } from 'shell/client/window';
 import type { ShellWindow } from 'shell/types';
+import type { Area } from 'util/rect';
 import type { CrashLog } from './crash-log';
 import type { Log, LogLevel } from './log';
 import { ServiceCalls, type ServiceRequest } from './service-calls';
@@ -84,7 +85,7 @@ export class Hub {
         this.calls.requestAsync(from, request),
       'store-register': from => this.state.register(from),
       'window-order': (from, order: WindowOrder) => windows.orderOwn(from, order),
-      'window-place': (from, bounds: Partial<WindowRect>) => from.setBounds(bounds),
+      'window-place': (from, bounds: Partial<Area>) => from.setBounds(bounds),
     };
   }
 

@@ -1,7 +1,9 @@
 import { readFileSync } from 'node:fs';
 import { join } from 'node:path';
+import { displayOf } from 'shell/client/desktop';
 import type { Bounds, ScreenDisplay, ShellWindow, WindowOptions, WindowState } from 'shell/types';
 import { FileWrites } from 'util/file-writes';
+import { overlap } from 'util/rect';
 
 /** The main window as it was last. The bounds are those of the window while it was not maximized. */
 export interface SavedWindow extends Partial<Pick<Bounds, 'x' | 'y'>> {
@@ -13,15 +15,6 @@ export interface SavedWindow extends Partial<Pick<Bounds, 'x' | 'y'>> {
 }
 
 const defaults: SavedWindow = { width: 1600, height: 1000, isMaximized: false };
-
-const overlap = (a: Bounds, b: Bounds) =>
-  Math.max(0, Math.min(a.x + a.width, b.x + b.width) - Math.max(a.x, b.x)) *
-  Math.max(0, Math.min(a.y + a.height, b.y + b.height) - Math.max(a.y, b.y));
-
-export const displayOf = (bounds: Bounds, displays: readonly ScreenDisplay[]) =>
-  displays.reduce((best, display) =>
-    overlap(display.bounds, bounds) > overlap(best.bounds, bounds) ? display : best,
-  );
 
 /** A place that no display shows any more is forgotten. */
 export function placeOf(
@@ -78,7 +71,7 @@ export class WindowStateKeeper {
 }
 
 function describe(state: WindowState, displays: readonly ScreenDisplay[]): Partial<SavedWindow> {
-  const displayBounds = displays.length ? displayOf(state.bounds, displays).bounds : undefined;
+  const displayBounds = displayOf(state.bounds, displays)?.bounds;
   if (state.maximized) return { isMaximized: true, displayBounds };
   return { ...state.bounds, isMaximized: false, displayBounds };
 }

@@ -1,3 +1,4 @@
+import { overlap } from 'util/rect';
 import type { Bounds, ScreenDisplay, ShellWindow, WindowOptions, WindowState } from '../types';
 import { getIpc } from './ipc';
 
@@ -41,14 +42,14 @@ export interface OpenWindow {
   refusesClosing: boolean;
 }
 
-const area = ({ width, height }: Bounds) => Math.max(0, width) * Math.max(0, height);
-
-const overlap = (a: Bounds, b: Bounds) => {
-  const x = Math.max(a.x, b.x);
-  const y = Math.max(a.y, b.y);
-  const width = Math.min(a.x + a.width, b.x + b.width) - x;
-  return area({ x, y, width, height: Math.min(a.y + a.height, b.y + b.height) - y });
-};
+/** The display that holds most of the bounds. */
+export function displayOf(
+  bounds: Bounds,
+  displays: readonly ScreenDisplay[],
+): ScreenDisplay | undefined {
+  const shares = displays.map(display => overlap(display.bounds, bounds));
+  return displays[shares.indexOf(Math.max(...shares))];
+}
 
 /**
  * The worker's copy of the studio's windows and of the displays. The main process keeps it current;
@@ -87,12 +88,9 @@ export class Desktop {
     return this.report.windows.find(window => window.windowId === windowId);
   }
 
-  /** The display that holds most of the window. */
   displayOf(windowId: string): ScreenDisplay | undefined {
     const window = this.find(windowId);
-    if (!window) return undefined;
-    const shares = this.displays.map(display => overlap(display.bounds, window.bounds));
-    return this.displays[shares.indexOf(Math.max(...shares))];
+    return window && displayOf(window.bounds, this.displays);
   }
 
   open(window: OpenWindow) {

@@ -1,5 +1,6 @@
 import type { PointerEvent } from 'react';
-import { orderWindow, placeWindow, type WindowRect } from 'shell/client/window';
+import { orderWindow, placeWindow } from 'shell/client/window';
+import type { Area } from 'util/rect';
 import { isMaximized } from './maximized';
 
 export type Edge = 'n' | 'e' | 's' | 'w' | 'ne' | 'nw' | 'se' | 'sw';
@@ -10,7 +11,7 @@ const dragDistance = 4;
 const longestRestoring = 300;
 
 /** Where a window lies after an edge was dragged; the opposite edge stays. */
-function moveEdge({ x, y, width, height }: WindowRect, edge: Edge, dx: number, dy: number) {
+function moveEdge({ x, y, width, height }: Area, edge: Edge, dx: number, dy: number) {
   return {
     x: edge.includes('w') ? x + dx : x,
     y: edge.includes('n') ? y + dy : y,
