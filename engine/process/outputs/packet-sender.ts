@@ -1,6 +1,6 @@
 import type { EngineTime } from 'engine/process/parts';
 import type { AudioTrackSettings, EncoderSettings } from 'engine/protocol';
-import { type Packet, type PacketFormat, pictureTrack } from './packets';
+import { isKeyPicture, type Packet, type PacketFormat, pictureTrack } from './packets';
 import { messageType } from './rtmp/chunks';
 import type { RtmpPublisher } from './rtmp/publisher';
 
@@ -29,7 +29,7 @@ export class PacketSender {
 
   send(packet: Packet) {
     if (this.start === null) {
-      if (packet.track !== pictureTrack || !packet.key) return;
+      if (!isKeyPicture(packet)) return;
       this.begin(packet.decodeTime);
     }
     const time = Math.max(0, packet.decodeTime - this.start!);

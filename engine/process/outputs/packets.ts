@@ -24,5 +24,10 @@ export interface PacketFormat {
 
 export const pictureTrack = 0;
 
+export const isKeyPicture = ({ track, key }: Packet) => track === pictureTrack && key;
+
+/** What a stream or a replay buffer keeps stays in memory, whatever the settings say. */
+export const mostKeptBytes = 1e9;
+
 /** Samples in an encoded packet of sound, and in a mixed block. */
 export const samplesInPacket = 1024;

@@ -4,7 +4,7 @@ import type { RecordingStart } from 'engine/protocol';
 import type { Encoders, RunningFeed } from './encoders';
 import { fileName, removeEmptyFile, reserveFile } from './file-names';
 import { findFormat, MediaFile } from './media-file';
-import { type Packet, pictureTrack } from './packets';
+import { isKeyPicture, type Packet, pictureTrack } from './packets';
 import { code, type Failure, type Signal, unwritable } from './signals';
 
 const leastFreeBytes = 100e6;
@@ -97,7 +97,7 @@ export class Recording {
   }
 
   private onPacket(packet: Packet) {
-    const startsPart = packet.track === pictureTrack && packet.key && this.next;
+    const startsPart = isKeyPicture(packet) && this.next;
     if (startsPart && (!this.current || packet.time >= startsPart.from - 1)) {
       this.startPart(startsPart.path, packet.time);
     }

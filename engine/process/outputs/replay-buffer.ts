@@ -3,11 +3,8 @@ import type { ReplayStart } from 'engine/protocol';
 import type { Encoders, RunningFeed } from './encoders';
 import { fileName, removeEmptyFile, reserveFile } from './file-names';
 import { findFormat, MediaFile } from './media-file';
-import { type Packet, pictureTrack } from './packets';
+import { isKeyPicture, mostKeptBytes, type Packet, pictureTrack } from './packets';
 import { code, type Signal, unwritable } from './signals';
-
-/** Whatever the settings say, the buffer stays in memory. */
-const mostBytes = 1e9;
 
 /** Keeps the last seconds encoded in memory and writes them to a file on request. */
 export class ReplayBuffer {
@@ -79,7 +76,7 @@ export class ReplayBuffer {
     }
     this.packets.push(packet);
     this.bytes += packet.data.length;
-    if (packet.track === pictureTrack && packet.key) this.forgetOld();
+    if (isKeyPicture(packet)) this.forgetOld();
   }
 
   /** Leaves out everything before the last key frame that still covers the time asked for. */
@@ -88,7 +85,7 @@ export class ReplayBuffer {
     for (;;) {
       const second = this.packets.findIndex((packet, index) => index > 0 && isKeyPicture(packet));
       if (second < 0) return;
-      if (this.packets[second].time > begin && this.bytes < mostBytes) return;
+      if (this.packets[second].time > begin && this.bytes < mostKeptBytes) return;
       for (const packet of this.packets.splice(0, second)) this.bytes -= packet.data.length;
     }
   }
@@ -144,5 +141,3 @@ export class ReplayBuffer {
     });
   }
 }
-
-const isKeyPicture = (packet: Packet) => packet.track === pictureTrack && packet.key;

@@ -1,14 +1,12 @@
 import type { StreamStart } from 'engine/protocol';
 import type { Encoders, RunningFeed } from './encoders';
 import { PacketSender } from './packet-sender';
-import { type Packet, pictureTrack } from './packets';
+import { isKeyPicture, mostKeptBytes, type Packet } from './packets';
 import { type PublishError, type PublisherLimits, RtmpPublisher } from './rtmp/publisher';
 import { parseTarget, type StreamTarget } from './rtmp/target';
 import { code, type Failure, type Signal } from './signals';
 
 const codeOf = { unreachable: code.connectFailed, refused: code.refused, lost: code.disconnected };
-
-const isKeyPicture = (packet: Packet) => packet.track === pictureTrack && packet.key;
 
 /** A stream to one server, from the command that starts it to its end. */
 export class Stream {
@@ -158,8 +156,10 @@ export class Stream {
 
   /** Keeps what is due next, so that a connection can begin with a picture at once. */
   private forgetMissed() {
-    if (this.state === 'reconnecting' && this.delayMs > 0 && this.request.keepDelayOnReconnect) {
-      return;
+    const keepsAll = this.delayMs > 0 && this.request.keepDelayOnReconnect;
+    if (this.state === 'reconnecting' && keepsAll) {
+      const bytes = this.queue.reduce((sum, { data }) => sum + data.length, 0);
+      if (bytes < mostKeptBytes) return;
     }
     const due = performance.now() - this.delayMs;
     const newest = this.queue.findLastIndex(
