@@ -17,7 +17,7 @@ interface ExampleItem {
 }
 
 /** A translucent card with a bright edge at its left. */
-export function drawCard(): Buffer {
+function drawCard(): Buffer {
   const canvas = createCanvas(1000, 220);
   const context = canvas.getContext('2d');
   context.fillStyle = 'rgba(9, 22, 29, 0.6)';

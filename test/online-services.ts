@@ -20,7 +20,7 @@ const defaultAnswers: Record<string, unknown> = {
 };
 
 /** Leads a studio to one server, whichever service it asks. */
-export const allHostsAt = (host: string) => ({
+const allHostsAt = (host: string) => ({
   TARVO_HOSTS: JSON.stringify(Object.fromEntries(hostNames.map(name => [name, host]))),
 });
 
@@ -55,5 +55,3 @@ export async function startOnlineServices(answers: Record<string, unknown> = {})
     },
   };
 }
-
-export type OnlineServices = Awaited<ReturnType<typeof startOnlineServices>>;

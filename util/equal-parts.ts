@@ -1,8 +1,4 @@
-const isPlain = (value: unknown): value is Record<string, unknown> => {
-  if (typeof value !== 'object' || value === null) return false;
-  const prototype = Object.getPrototypeOf(value);
-  return prototype === Object.prototype || prototype === null;
-};
+import { isPlainObject } from './records';
 
 /** Objects that stand for something elsewhere are equal when they stand for the same thing. */
 const resourceId = (value: unknown) => (value as { _resourceId?: string } | null)?._resourceId;
@@ -23,8 +19,8 @@ export function keepEqualParts<T>(last: unknown, next: T): T {
     });
     return (same ? last : copy) as T;
   }
-  if (isPlain(next)) {
-    const before = isPlain(last) ? last : null;
+  if (isPlainObject(next)) {
+    const before = isPlainObject(last) ? last : null;
     const keys = Object.keys(next);
     let same = before !== null && Object.keys(before).length === keys.length;
     const copy: Record<string, unknown> = {};

@@ -5,6 +5,13 @@ type Plain = Record<string, unknown>;
 export const isRecord = (value: unknown): value is Plain =>
   typeof value === 'object' && value !== null && !Array.isArray(value);
 
+/** A record that is nothing more: no object of a class. */
+export const isPlainObject = (value: unknown): value is Plain => {
+  if (typeof value !== 'object' || value === null) return false;
+  const prototype = Object.getPrototypeOf(value);
+  return prototype === Object.prototype || prototype === null;
+};
+
 /** Leaves out the members without a value. */
 export const withoutGaps = <T extends object>(record: T) =>
   Object.fromEntries(

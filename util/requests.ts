@@ -7,7 +7,7 @@ export interface FailedRequest {
   result: unknown;
 }
 
-const hasJson = (response: Response) =>
+export const hasJson = (response: Response) =>
   response.headers.get('content-type')?.includes('application/json') ?? false;
 
 /** The parsed answer of a request. */

@@ -4,7 +4,7 @@ import type { Shell, ShellWindow, WindowOptions } from 'shell/types';
 import type { Party } from './service-calls';
 
 /** The address of the page that a window of ours shows; it tells the page its role. */
-export const addressOf = (windowId: string) => `/?windowId=${encodeURIComponent(windowId)}`;
+const addressOf = (windowId: string) => `/?windowId=${encodeURIComponent(windowId)}`;
 
 /** Our windows by the `windowId` of their pages. The worker has a copy of all that is known of them. */
 export class Windows {

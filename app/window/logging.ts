@@ -24,7 +24,7 @@ export function relayConsole(describe: (value: unknown) => string, { alsoPrint =
 }
 
 /** As a page can put a value into words; the worker has better means. */
-export function describeValue(value: unknown): string {
+function describeValue(value: unknown): string {
   if (value instanceof Error) {
     // Some browsers leave the message out of the stack.
     const text = value.stack?.includes(value.message) ? value.stack : `${value}\n${value.stack}`;

@@ -1,10 +1,8 @@
+import { isPlainObject } from 'util/records';
+
 /** What `replaceDeep` goes into. */
-export const isWalkable = (value: unknown): value is Record<string, unknown> | unknown[] => {
-  if (Array.isArray(value)) return true;
-  if (typeof value !== 'object' || value === null) return false;
-  const prototype = Object.getPrototypeOf(value);
-  return prototype === Object.prototype || prototype === null;
-};
+export const isWalkable = (value: unknown): value is Record<string, unknown> | unknown[] =>
+  Array.isArray(value) || isPlainObject(value);
 
 /**
  * A copy of a value in which `replace` has put something else in the place of what it recognises,

@@ -2,6 +2,7 @@ import { isObservable, Subject, type Subscription } from 'rxjs';
 import { Inject, isHelper, Service } from 'services/core';
 import { getStateSender } from 'services/core/replication';
 import { RealmObject } from 'services/realm';
+import { hasJson } from 'util/requests';
 import { v4 as uuid } from 'uuid';
 import {
   type EventRecord,
@@ -21,8 +22,7 @@ const describeError = (error: unknown) =>
 /** What a promise's outcome becomes so that it can be sent. */
 async function toSendable(value: unknown): Promise<unknown> {
   if (value instanceof Response) {
-    const isJson = value.headers.get('content-type')?.includes('application/json');
-    const body = await (isJson
+    const body = await (hasJson(value)
       ? value.json().catch((error: Error) => String(error))
       : value.text().catch((error: Error) => String(error)));
     return { url: value.url, status: value.status, body };

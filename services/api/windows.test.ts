@@ -119,8 +119,11 @@ test('a record says what was changed then, not what became of it since', async (
 });
 
 test('a change that fails half-way leaves all windows equal', async () => {
+  const error = vi.spyOn(console, 'error').mockReturnValue();
   expect(() => worker.counter.FAIL_HALF_WAY()).toThrow('half-way');
   await settle();
+  expect(error).toHaveBeenCalledTimes(2); // once a window
+  error.mockRestore();
   expect(child.counter.state).toEqual(worker.counter.state);
 });
 

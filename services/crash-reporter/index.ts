@@ -7,6 +7,7 @@ import type { UsageStatisticsService } from 'services/usage-statistics';
 import { getStartRecord } from 'shell/client/ipc';
 import { getEnvironment } from 'util/build-mode';
 import { fileWrites } from 'util/file-writes';
+import { isRecord } from 'util/records';
 
 /** How far the studio had come when it last wrote it down. */
 export enum EAppState {
@@ -93,9 +94,7 @@ export class CrashReporterService extends Service {
     }
     try {
       const state: unknown = JSON.parse(text);
-      if (typeof state === 'object' && state !== null && !Array.isArray(state)) {
-        return { ...clean, code: '', ...state };
-      }
+      if (isRecord(state)) return { ...clean, code: '', ...state };
     } catch {
       // Other versions wrote the code alone.
     }

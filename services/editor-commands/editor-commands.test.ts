@@ -1,5 +1,5 @@
 import type { Scene, SceneItem, TransformPatch } from 'services/scenes';
-import { findDifferences } from 'services/scenes/consistency';
+import { findDifferences } from 'services/scenes/consistency.fixture';
 import { type Studio, startStudio } from 'services/scenes/studio.fixture';
 import type { Selection } from 'services/selection';
 import { CenteringAxis } from 'util/scalable-rectangle';

@@ -1,5 +1,5 @@
 import type { Scene } from 'services/scenes';
-import { findDifferences } from 'services/scenes/consistency';
+import { findDifferences } from 'services/scenes/consistency.fixture';
 import { type Studio, startStudio } from 'services/scenes/studio.fixture';
 import { randomNumbers } from 'util/random-numbers.fixture';
 import { beforeAll, expect, test } from 'vitest';

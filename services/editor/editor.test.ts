@@ -2,7 +2,7 @@ import type { TcpServerService } from 'services/api/tcp-server';
 import type { CustomizationService } from 'services/customization';
 import type { EditorCommandsService } from 'services/editor-commands';
 import type { Scene, SceneItem } from 'services/scenes';
-import { findDifferences } from 'services/scenes/consistency';
+import { findDifferences } from 'services/scenes/consistency.fixture';
 import { type Studio, startStudio } from 'services/scenes/studio.fixture';
 import { afterEach, beforeAll, beforeEach, expect, test, vi } from 'vitest';
 import type { EditorMouseEvent, EditorService } from './index';

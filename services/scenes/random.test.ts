@@ -1,6 +1,6 @@
 import { randomNumbers } from 'util/random-numbers.fixture';
 import { beforeAll, expect, test } from 'vitest';
-import { findDifferences } from './consistency';
+import { findDifferences } from './consistency.fixture';
 import type { Scene } from './index';
 import { type Studio, startStudio } from './studio.fixture';
 

@@ -4,7 +4,7 @@ import type { Settings } from 'obs-api';
 import type { Observable } from 'rxjs';
 import { makeFolder } from 'test/folder';
 import { afterEach, beforeAll, beforeEach, expect, test, vi } from 'vitest';
-import { findDifferences } from './consistency';
+import { findDifferences } from './consistency.fixture';
 import type { Scene, SceneNode } from './index';
 import { type Studio, startStudio } from './studio.fixture';
 

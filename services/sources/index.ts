@@ -1,8 +1,7 @@
 import * as obs from 'obs-api';
 import { Subject } from 'rxjs';
 import { InitAfter, Inject, mutation, StatefulService } from 'services/core';
-import type { HostsService } from 'services/hosts';
-import { schemeOf } from 'services/hosts/addresses';
+import type { UrlService } from 'services/hosts';
 import { $t } from 'services/i18n';
 import type { ScenesService } from 'services/scenes';
 import type { UsageStatisticsService } from 'services/usage-statistics';
@@ -49,7 +48,7 @@ export class SourcesService extends StatefulService<SourcesState> {
   @Inject() private scenesService!: ScenesService;
   @Inject() private videoSettingsService!: VideoSettingsService;
   @Inject() private windowsService!: WindowsService;
-  @Inject() private hostsService!: HostsService;
+  @Inject() private urlService!: UrlService;
   @Inject() private usageStatisticsService!: UsageStatisticsService;
 
   sourceAdded = new Subject<SourceState>();
@@ -160,9 +159,8 @@ export class SourcesService extends StatefulService<SourcesState> {
   getObsSourceCreateSettings(type: string, settings: obs.Settings, name: string): obs.Settings {
     const created = structuredClone(settings);
     if (type === 'browser_source') {
-      const host = this.hostsService.quillmarch;
       created.shutdown ??= true;
-      created.url ??= `${schemeOf(host)}${host}/browser-source`;
+      created.url ??= this.urlService.getQuillmarchPage('/browser-source');
     }
     if (type === 'text_gdiplus') created.text ??= name;
     if (created.is_media_flag) created.is_media_flag = false;

@@ -23,5 +23,3 @@ export const components = {
   StudioEditor,
   TitleBar,
 } satisfies Record<string, ComponentType<never>>;
-
-export type ViewName = keyof typeof components;

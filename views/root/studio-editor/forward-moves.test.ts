@@ -1,4 +1,4 @@
-import { expect, test } from 'vitest';
+import { expect, test, vi } from 'vitest';
 import { forwardMoves } from './forward-moves';
 
 test('folds the moves that come faster than answers into the newest', async () => {
@@ -22,6 +22,9 @@ test('folds the moves that come faster than answers into the newest', async () =
   await answer();
   expect(sent).toEqual([1, 3]);
   forward(4);
+  const error = vi.spyOn(console, 'error').mockReturnValue();
   await answer(); // a failed move must not end the drag
+  expect(error).toHaveBeenCalledOnce();
+  error.mockRestore();
   expect(sent).toEqual([1, 3, 4]);
 });

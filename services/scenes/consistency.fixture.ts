@@ -6,7 +6,7 @@ import type { ScenesService } from './index';
 import { arrange } from './node-tree';
 import { isItem, type SceneItemState, type SceneState } from './records';
 
-export interface CheckedServices {
+interface CheckedServices {
   obs: typeof obsApi;
   scenes: ScenesService;
   sources: SourcesService;
@@ -14,7 +14,7 @@ export interface CheckedServices {
 }
 
 /**
- * For tests: everything in which the engine's scenes and the studio's records say different things, and
+ * Everything in which the engine's scenes and the studio's records say different things, and
  * every rule of the records that is broken. Empty when all is well, whatever was done before.
  */
 export function findDifferences(services: CheckedServices): string[] {
