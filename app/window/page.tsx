@@ -31,7 +31,9 @@ function addThemes() {
 }
 
 async function onWorkerStarted() {
-  await I18nService.uploadTranslations(true);
+  await I18nService.uploadTranslations(true).catch(error =>
+    console.error('Without its texts this window speaks English:', error),
+  );
   getStore().setFlag('i18nReady', true);
   if (getStartRecord().windowId !== 'main') return;
   const metrics = getServiceInstance<MetricsService>('MetricsService');
