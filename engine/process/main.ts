@@ -6,21 +6,21 @@ import { readFileSync } from 'node:fs';
 import { constants, setPriority } from 'node:os';
 import type { Change, DeviceList, EngineStart, Report } from 'engine/protocol';
 import { isDeepEqual } from 'util/deep-equal';
+import { complainTo } from './complaints';
 import { Cameras } from './devices/cameras';
 import { watchDevices } from './devices/watch-devices';
 import { drawInThreads } from './drawing/drawing-client';
 import { LoadMeter } from './load';
 import { mediaInThread } from './media/media-client';
-import { createOutputs } from './outputs';
-import type { Outputs, SoundSide } from './parts';
+import { OutputsThread } from './outputs';
 import { PicturesSide } from './pictures';
-import { createSoundSide } from './sound';
+import { SoundSide } from './sound';
 
 const FIGURES_EVERY_MS = 1000;
 
 interface Engine {
   sound: SoundSide;
-  outputs: Outputs;
+  outputs: OutputsThread;
   pictures: PicturesSide;
 }
 
@@ -30,19 +30,11 @@ function tell(report: Report) {
   if (process.connected) process.send?.(report, undefined, undefined, () => {});
 }
 
-let lastComplaint = '';
-
-/** Once, when the same thing goes wrong with every frame. */
-function complain(error: unknown) {
-  const message = error instanceof Error ? (error.stack ?? error.message) : String(error);
-  if (message === lastComplaint) return;
-  lastComplaint = message;
-  tell({ report: 'log', level: 'error', message });
-}
+const complain = complainTo(tell);
 
 async function start(message: EngineStart) {
-  const sound = createSoundSide(message, tell);
-  const outputs = createOutputs(message, tell, sound);
+  const sound = new SoundSide(message.testDevices, tell);
+  const outputs = new OutputsThread(new URL('./outputs-thread.js', import.meta.url), tell, sound);
   const compositor = new WebAssembly.Module(
     readFileSync(new URL('./compositor.wasm', import.meta.url)),
   );

@@ -2,15 +2,7 @@
  * What the rooms of the engine process know of each other: the pictures side (sources, compositor,
  * previews), the sound side (decoding, filters, mixer, meters) and the outputs.
  */
-import type {
-  Change,
-  ContextState,
-  DeviceList,
-  EngineStart,
-  InputState,
-  RenderingMode,
-  Report,
-} from 'engine/protocol';
+import type { ContextState, InputState, RenderingMode, Report } from 'engine/protocol';
 
 /** Sends a report to the binding. */
 export type Tell = (report: Report) => void;
@@ -34,8 +26,6 @@ export interface PictureConsumer {
   /** True while an output needs this canvas in this mode. */
   wants(contextId: number, mode: RenderingMode): boolean;
   onPicture(picture: ComposedPicture): void;
-  /** The compositor was late and left out that many pictures. */
-  onSkipped(contextId: number, count: number): void;
 }
 
 /** Where a source that has sound (a media file, a device, a web page) delivers it. */
@@ -53,19 +43,12 @@ export interface MixedBlock {
   tracks: Map<number, Float32Array>;
 }
 
-export interface SoundSide {
+/** What the pictures side needs of the sound side. */
+export interface SoundInputs {
   /** For inputs, and for a stinger transition, whose sound is always heard. */
   open(handle: number): SoundSink;
   /** Inputs that a visible item of the program shows, at any depth; kept current by the pictures side. */
   setHeard(handles: ReadonlySet<number>): void;
-  /** Each change of the model, in order. */
-  apply(change: Change): void;
-  /** Hands over every mixed block until the returned function is called. */
-  listen(consumer: SoundConsumer): () => void;
-  /** Asks the system anew. */
-  devices(): Promise<Pick<DeviceList, 'inputAudio' | 'outputAudio'>>;
-  /** Ends every process and timer of its own. */
-  close(): void;
 }
 
 export type SoundConsumer = (block: MixedBlock) => void;
@@ -81,20 +64,6 @@ export interface OutputFigures {
   /** Pictures that no encoder could take in time; those that were never composed come on top. */
   skippedFrames: ReadonlyMap<number, number>;
 }
-
-export interface Outputs extends PictureConsumer {
-  /** Each change of the model, in order. */
-  apply(change: Change): void;
-  figures(): OutputFigures;
-  /** Ends every output in order; settled once all files are complete. */
-  end(): Promise<void>;
-}
-
-/** `createSoundSide` of engine/process/sound/index.ts. */
-export type CreateSoundSide = (start: EngineStart, tell: Tell) => SoundSide;
-
-/** `createOutputs` of engine/process/outputs/index.ts. */
-export type CreateOutputs = (start: EngineStart, tell: Tell, sound: SoundSide) => Outputs;
 
 /** An audio input without a picture (a microphone, the desktop's sound) is the sound side's own. */
 export const isSoundOnly = (input: InputState) => input.type.startsWith('wasapi_');

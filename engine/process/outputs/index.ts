@@ -1,12 +1,6 @@
 import { Worker } from 'node:worker_threads';
-import type {
-  ComposedPicture,
-  CreateOutputs,
-  OutputFigures,
-  Outputs,
-  SoundSide,
-  Tell,
-} from 'engine/process/parts';
+import type { ComposedPicture, OutputFigures, PictureConsumer, Tell } from 'engine/process/parts';
+import type { SoundSide } from 'engine/process/sound';
 import type { Change, OutputSignalInfo, RenderingMode, Report } from 'engine/protocol';
 import { PictureSlots } from './picture-slots';
 import { code } from './signals';
@@ -29,25 +23,29 @@ const concerned = new Set<Change['op']>([
 ]);
 
 /** The outputs as the thread that composes sees them: nothing here waits. */
-export class OutputsThread implements Outputs {
+export class OutputsThread implements PictureConsumer {
   private thread: Worker;
   /** Outputs that have begun and not reported their end, by what their signals have in common. */
   private running = new Map<string, OutputSignalInfo>();
   private slots = new PictureSlots();
   private needs: Needs = { pictures: [], sound: false };
   private lastFigures = noFigures;
+  /** Each thread must know whether stream and recording are rendered apart. */
+  private global: Change | null = null;
   private stopListening: (() => void) | null = null;
   private onEnded: (() => void) | null = null;
 
   constructor(
     private file: URL,
     private tell: Tell,
-    private sound: SoundSide,
+    private sound: Pick<SoundSide, 'listen'>,
   ) {
     this.thread = this.start();
   }
 
+  /** Each change of the model, in order. */
   apply(change: Change) {
+    if (change.op === 'put-global') this.global = change;
     if (concerned.has(change.op)) this.say({ say: 'change', change });
   }
 
@@ -59,13 +57,11 @@ export class OutputsThread implements Outputs {
     this.say({ say: 'picture', picture, slot: this.slots.lend(i420) });
   }
 
-  /** The side that composes counts what it left out. */
-  onSkipped() {}
-
   figures() {
     return this.lastFigures;
   }
 
+  /** Ends every output in order; settled once all files are complete. */
   async end() {
     const ended = new Promise<void>(resolve => {
       this.onEnded = resolve;
@@ -98,6 +94,7 @@ export class OutputsThread implements Outputs {
     this.running.clear();
     this.lastFigures = noFigures;
     this.thread = this.start();
+    if (this.global) this.say({ say: 'change', change: this.global });
   }
 
   private say(message: ToOutputs) {
@@ -141,6 +138,3 @@ export class OutputsThread implements Outputs {
     }
   }
 }
-
-export const createOutputs: CreateOutputs = (_start, tell, sound) =>
-  new OutputsThread(new URL('./outputs-thread.js', import.meta.url), tell, sound);

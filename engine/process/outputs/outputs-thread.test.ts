@@ -4,7 +4,8 @@ import { mkdtemp, rm } from 'node:fs/promises';
 import { tmpdir } from 'node:os';
 import path from 'node:path';
 import { pathToFileURL } from 'node:url';
-import type { SoundConsumer, SoundSide } from 'engine/process/parts';
+import type { Worker } from 'node:worker_threads';
+import type { SoundConsumer } from 'engine/process/parts';
 import type { Report } from 'engine/protocol';
 import { build } from 'vite';
 import { afterAll, beforeAll, expect, test, vi } from 'vitest';
@@ -44,7 +45,7 @@ test('pictures and sound reach the thread of the outputs whole and at their time
       consumers.add(consumer);
       return () => consumers.delete(consumer);
     },
-  } as unknown as SoundSide;
+  };
   const reports: Report[] = [];
   const file = pathToFileURL(path.join(folder, 'outputs-thread.mjs'));
   const outputs = new OutputsThread(file, report => reports.push(report), sound);
@@ -80,6 +81,27 @@ test('pictures and sound reach the thread of the outputs whole and at their time
   expect(missingPictures(media.counts)).toBeLessThanOrEqual(skippedFrames.get(1) ?? 0);
   expect(media.soundOffsets.length).toBeGreaterThan(0);
   for (const offset of media.soundOffsets) expect(Math.abs(offset)).toBeLessThan(40);
+});
+
+test('a thread that fails ends its outputs, and the next one takes over', async () => {
+  const reports: Report[] = [];
+  const file = pathToFileURL(path.join(folder, 'outputs-thread.mjs'));
+  const outputs = new OutputsThread(file, report => reports.push(report), {
+    listen: () => () => {},
+  });
+  const start = () =>
+    outputs.apply({ op: 'start-output', start: recordingTo(path.join(folder, 'failed')) });
+  const isWanted = () => vi.waitUntil(() => outputs.wants(1, 'recording'), { timeout: 15_000 });
+  const global = { channels: [], backstage: [], multipleRendering: true };
+  outputs.apply({ op: 'put-global', state: global });
+  start();
+  await isWanted();
+  await (Reflect.get(outputs, 'thread') as Worker).terminate();
+  expect(outputs.wants(1, 'recording')).toBe(false);
+  expect(reports.at(-1)).toMatchObject({ info: { type: 'recording', signal: 'stop', code: -4 } });
+  start();
+  await isWanted();
+  await outputs.end();
 });
 
 test('a recording outlives the engine, and nothing that wrote it stays behind', async () => {

@@ -3,7 +3,9 @@
  * wait for the compositor, and a slow disk or server never holds up the compositor.
  */
 import { parentPort, workerData } from 'node:worker_threads';
+import { complainTo } from 'engine/process/complaints';
 import type { EngineTime } from 'engine/process/parts';
+import type { Report } from 'engine/protocol';
 import { EngineOutputs } from './engine-outputs';
 import { holdSlot, pixelsOf } from './picture-slots';
 import type { FromOutputs, ThreadStart, ToOutputs } from './thread-messages';
@@ -17,15 +19,10 @@ const toOwnTime = (time: EngineTime) => time + difference;
 
 const say = (message: FromOutputs) => parentPort?.postMessage(message);
 
-const outputs = new EngineOutputs(
-  report => say({ say: 'report', report }),
-  needs => say({ say: 'needs', needs }),
-);
+const tell = (report: Report) => say({ say: 'report', report });
+const outputs = new EngineOutputs(tell, needs => say({ say: 'needs', needs }));
 
-const complain = (error: unknown) => {
-  const message = error instanceof Error ? (error.stack ?? error.message) : String(error);
-  say({ say: 'report', report: { report: 'log', level: 'error', message } });
-};
+const complain = complainTo(tell);
 // a fault in one output must not end the others
 process.on('uncaughtException', complain);
 process.on('unhandledRejection', complain);

@@ -7,7 +7,7 @@ import { Filters } from '../filters/filters';
 import type { MediaStreams } from '../media/media-streams';
 import { Model } from '../model';
 import { PageBrowser } from '../pages/page-browser';
-import type { Outputs, SoundSide, Tell } from '../parts';
+import type { PictureConsumer, SoundInputs, Tell } from '../parts';
 import { DisplayDrawer } from '../previews/display-drawer';
 import { PreviewServer } from '../previews/preview-server';
 import { Sources } from '../sources/sources';
@@ -25,8 +25,8 @@ const NO_CANVAS = 0;
 export interface PicturesOptions {
   start: EngineStart;
   tell: Tell;
-  sound: SoundSide;
-  outputs: Outputs;
+  sound: SoundInputs;
+  outputs: PictureConsumer;
   compositor: WebAssembly.Module;
   drawing: Drawing;
   /** Films and devices write their pictures into the compositor's memory. */
@@ -152,19 +152,18 @@ export class PicturesSide {
       const context = this.model.contexts.get(contextId);
       if (!context) continue;
       this.counts.add(contextId, skipped);
-      this.giveToOutputs({ context, mode: 'program', time }, skipped);
+      this.giveToOutputs({ context, mode: 'program', time });
       this.giveToPreviews({ context, mode: 'program', time });
     }
     const latest = Math.max(...frames.map(frame => frame.time));
     this.runs.finish(latest);
   }
 
-  private giveToOutputs(view: View, skipped: number) {
+  private giveToOutputs(view: View) {
     const { outputs } = this.options;
     const { context, time } = view;
-    const wanted = modes.filter(mode => outputs.wants(context.contextId, mode));
-    if (wanted.length > 0 && skipped > 0) outputs.onSkipped(context.contextId, skipped);
-    for (const mode of wanted) {
+    for (const mode of modes) {
+      if (!outputs.wants(context.contextId, mode)) continue;
       const surface = this.renderer.canvas({ ...view, mode }, true);
       const { width, height } = surface.bitmap;
       const i420 = this.compositor.planarBytes(surface);

@@ -95,7 +95,7 @@ test('frames that the engine is too late for are left out and counted', async ()
   await eventually(() => expect(studio.given.length).toBeGreaterThan(3));
   // Those before the first one don't count.
   studio.given.splice(0, studio.given.length - 1);
-  studio.skipped = 0;
+  const before = studio.skipped;
   const busyUntil = performance.now() + 200;
   while (performance.now() < busyUntil);
   const { length } = studio.given;
@@ -103,8 +103,9 @@ test('frames that the engine is too late for are left out and counted', async ()
   studio.wanted.clear();
   const [first] = studio.given;
   const due = 1 + (studio.given.at(-1)!.time - first.time) / (1000 / 30);
-  expect(studio.skipped).toBeGreaterThanOrEqual(5);
-  expect(Math.round(due)).toBe(studio.given.length + studio.skipped);
+  const skipped = studio.skipped - before;
+  expect(skipped).toBeGreaterThanOrEqual(5);
+  expect(Math.round(due)).toBe(studio.given.length + skipped);
 });
 
 test('two canvases have their own size and their own items, also in nested scenes', async () => {

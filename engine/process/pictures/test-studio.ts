@@ -15,7 +15,7 @@ import { compileCompositor } from '../compositor/test-compositor';
 import { Cameras } from '../devices/cameras';
 import { drawing } from '../drawing/drawing';
 import { mediaHere } from '../media/media-streams';
-import type { ComposedPicture, Outputs, SoundSide } from '../parts';
+import type { ComposedPicture, PictureConsumer, SoundInputs } from '../parts';
 import { connectPage, type SentPicture, watchDisplay } from '../previews/test-page';
 import { PicturesSide } from '.';
 import { context, display, type ItemPart, input, program, scene } from './test-records';
@@ -27,7 +27,6 @@ export class TestStudio {
   readonly soundOf = new Map<number, { samples: number; peak: number }>();
   readonly wanted = new Set<string>();
   readonly given: Omit<ComposedPicture, 'i420'>[] = [];
-  skipped = 0;
   private readonly folder = mkdtempSync(join(tmpdir(), 'studio-'));
   private pictures!: PicturesSide;
   private sockets: WebSocket[] = [];
@@ -48,7 +47,7 @@ export class TestStudio {
     return studio;
   }
 
-  private readonly sound: SoundSide = {
+  private readonly sound: SoundInputs = {
     open: handle => {
       const heard = this.soundOf.get(handle) ?? { samples: 0, peak: 0 };
       this.soundOf.set(handle, heard);
@@ -62,28 +61,17 @@ export class TestStudio {
       };
     },
     setHeard: handles => this.heard.push(handles),
-    apply() {},
-    listen: () => () => {},
-    devices: async () => ({ inputAudio: [], outputAudio: [] }),
-    close() {},
   };
 
-  private readonly outputs: Outputs = {
-    apply() {},
+  private readonly outputs: PictureConsumer = {
     wants: (contextId, mode) => this.wanted.has(`${contextId} ${mode}`),
     onPicture: ({ i420: _, ...picture }) => this.given.push(picture),
-    onSkipped: (_, count) => {
-      this.skipped += count;
-    },
-    figures: () => ({
-      droppedFrames: 0,
-      droppedPercentage: 0,
-      bandwidth: 0,
-      encodedFrames: new Map(),
-      skippedFrames: new Map(),
-    }),
-    end: async () => {},
   };
+
+  /** Frames of the first canvas that were left out so far. */
+  get skipped(): number {
+    return this.pictures.counts.skipped.get(1) ?? 0;
+  }
 
   apply(...changes: Change[]) {
     this.pictures.apply(changes);

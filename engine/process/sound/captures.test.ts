@@ -1,7 +1,7 @@
 import { execFileSync } from 'node:child_process';
 import type { GlobalState, InputState, MeterRecord, Report } from 'engine/protocol';
 import { afterEach, expect, test, vi } from 'vitest';
-import { createSoundSide } from './index';
+import { SoundSide } from './index';
 
 const microphone = (device: string): InputState => ({
   kind: 'input',
@@ -22,9 +22,7 @@ const microphone = (device: string): InputState => ({
 const tone = ['-f', 'lavfi', '-i', 'sine=frequency=777'];
 
 const reports: Report[] = [];
-const sound = createSoundSide({ secret: '', userDataFolder: '', testDevices: { tone } }, report =>
-  reports.push(report),
-);
+const sound = new SoundSide({ tone }, report => reports.push(report));
 afterEach(() => sound.close());
 
 const lastMeters = (): MeterRecord[] =>

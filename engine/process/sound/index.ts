@@ -1,12 +1,13 @@
-import type { CreateSoundSide, SoundConsumer, SoundSide, Tell } from 'engine/process/parts';
-import type { Change, EngineStart, Handle } from 'engine/protocol';
+import type { SoundConsumer, SoundInputs, Tell } from 'engine/process/parts';
+import type { Change, Handle } from 'engine/protocol';
 import { Captures } from './captures';
 import { AudioDevices } from './devices';
 import { Mixer, mixerStepMs } from './mixer';
 
 const meterIntervalMs = 50;
 
-class EngineSound implements SoundSide {
+/** Everything that is heard: captures devices, mixes all inputs and measures them. */
+export class SoundSide implements SoundInputs {
   private mixer = new Mixer(performance.now());
   private audioDevices: AudioDevices;
   private captures: Captures;
@@ -14,7 +15,7 @@ class EngineSound implements SoundSide {
   private updatesCaptures = false;
   private closed = false;
 
-  constructor({ testDevices }: EngineStart, tell: Tell) {
+  constructor(testDevices: Record<string, string[]> | undefined, tell: Tell) {
     this.audioDevices = new AudioDevices(testDevices);
     this.captures = new Captures(this.audioDevices, handle => this.mixer.open(handle));
     this.timers = [
@@ -35,16 +36,19 @@ class EngineSound implements SoundSide {
     this.updateCaptures();
   }
 
+  /** Each change of the model, in order. */
   apply(change: Change) {
     this.mixer.apply(change);
     this.captures.apply(change);
     this.updateCaptures();
   }
 
+  /** Hands over every mixed block until the returned function is called. */
   listen(consumer: SoundConsumer) {
     return this.mixer.listen(consumer);
   }
 
+  /** Asks the system anew. */
   devices() {
     return this.audioDevices.list();
   }
@@ -65,5 +69,3 @@ class EngineSound implements SoundSide {
     });
   }
 }
-
-export const createSoundSide: CreateSoundSide = (start, tell) => new EngineSound(start, tell);

@@ -24,7 +24,6 @@ export interface PictureSource {
 
 /** What a source works with. */
 export interface SourceTools {
-  handle: number;
   compositor: Compositor;
   drawing: Drawing;
   media: MediaStreams;

@@ -8,7 +8,7 @@ import type { Drawing } from '../drawing/drawing';
 import type { Filters } from '../filters/filters';
 import type { MediaStreams } from '../media/media-streams';
 import type { PageBrowser } from '../pages/page-browser';
-import type { EngineTime, SoundSide, Tell } from '../parts';
+import type { EngineTime, SoundInputs, Tell } from '../parts';
 import type { Use } from '../pictures/uses';
 import { CameraSource } from './camera-source';
 import { CaptureSource } from './capture-source';
@@ -45,7 +45,7 @@ type Size = Extract<Report, { report: 'sizes' }>['sizes'][number];
 
 export interface SourcesOptions {
   compositor: Compositor;
-  sound: SoundSide;
+  sound: SoundInputs;
   tell: Tell;
   drawing: Drawing;
   media: MediaStreams;
@@ -134,7 +134,6 @@ export class Sources {
     const { sound, ...options } = this.options;
     const tools: SourceTools = {
       ...options,
-      handle,
       devices: this.devices,
       setSize: (width, height, hasSound) => {
         this.sizes.set(handle, { handle, width, height, sound: hasSound });

@@ -1,7 +1,7 @@
 import type { Handle, TransitionState } from 'engine/protocol';
 import type { Compositor } from '../compositor/compositor';
 import type { MediaStreams } from '../media/media-streams';
-import type { EngineTime, SoundSide, Tell } from '../parts';
+import type { EngineTime, SoundInputs, Tell } from '../parts';
 import type { Use } from '../pictures/uses';
 import { toText } from '../sources/settings';
 import { StingerRun } from './stinger-run';
@@ -29,7 +29,6 @@ class TimedRun implements Run {
 }
 
 interface Entry {
-  state: TransitionState;
   number: number;
   /** Null once it has stopped. */
   run: Run | null;
@@ -42,7 +41,7 @@ export class TransitionRuns {
   constructor(
     private readonly compositor: Compositor,
     private readonly media: MediaStreams,
-    private readonly sound: SoundSide,
+    private readonly sound: SoundInputs,
     private readonly tell: Tell,
   ) {}
 
@@ -53,7 +52,7 @@ export class TransitionRuns {
     this.drop(handle);
     if (!towards) return;
     const run = this.create(handle, state, towards.durationMs, use);
-    this.entries.set(handle, { state, number: towards.run, run });
+    this.entries.set(handle, { number: towards.run, run });
   }
 
   drop(handle: Handle) {
