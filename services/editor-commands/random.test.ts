@@ -3,7 +3,7 @@ import { findDifferences } from 'services/scenes/consistency.fixture';
 import { type Studio, startStudio } from 'services/scenes/studio.fixture';
 import { randomNumbers } from 'util/random-numbers.fixture';
 import { beforeAll, expect, test } from 'vitest';
-import type { CommandCall } from './commands';
+import type { CommandArguments, CommandCall, CommandName } from './commands';
 import { NudgeDirection } from './commands/nudge-items';
 import { EPlaceType } from './commands/reorder-nodes';
 import type { EditorCommandsService } from './index';
@@ -23,64 +23,68 @@ function createCommands(random: () => number) {
   const chance = (probability = 0.5) => random() < probability;
   const name = () => `Name ${Math.floor(random() * 99)}`;
   const some = (scene: Scene) => scene.getSelection(scene.getNodes().filter(() => chance(0.3)));
+  const all = (scene: Scene) => scene.getSelection(scene.getNodesIds());
   const canvas = () => pick([undefined, 'horizontal', 'vertical'] as const);
-  const calls: ((scene: Scene) => CommandCall | undefined)[] = [
-    scene => ['MoveItemsCommand', some(scene), { x: random() * 99 }, canvas()],
-    scene => ['MoveItemsCommand', scene.getSelection(scene.getNodesIds()), { y: 5 }],
-    scene => [
-      'ResizeItemsCommand',
+  const calls: {
+    [Name in CommandName]: (scene: Scene) => CommandArguments<Name> | undefined;
+  } = {
+    MoveItemsCommand: scene => [pick([some, all])(scene), { x: random() * 99 }, canvas()],
+    ResizeItemsCommand: scene => [
       some(scene),
       { x: 0.5 + random(), y: 0.5 + random() },
       { x: random(), y: 1 },
       canvas(),
     ],
-    scene => ['CropItemsCommand', some(scene), { left: random() * 9 }, { x: 3, y: 4 }, canvas()],
-    scene => ['RotateItemsCommand', some(scene), random() * 999 - 500],
-    scene => ['FitToScreenCommand', some(scene), canvas()],
-    scene => ['StretchToScreenCommand', some(scene), canvas()],
-    scene => ['ResetTransformCommand', some(scene), canvas()],
-    scene => ['NudgeItemsCommand', some(scene), pick(Object.values(NudgeDirection))],
-    scene => ['CenterItemsCommand', some(scene)],
-    scene => ['FlipItemsCommand', some(scene), pick(['x', 'y'])],
-    scene => {
+    CropItemsCommand: scene => [some(scene), { left: random() * 9 }, { x: 3, y: 4 }, canvas()],
+    RotateItemsCommand: scene => [some(scene), random() * 999 - 500],
+    FitToScreenCommand: scene => [some(scene), canvas()],
+    StretchToScreenCommand: scene => [some(scene), canvas()],
+    ResetTransformCommand: scene => [some(scene), canvas()],
+    NudgeItemsCommand: scene => [some(scene), pick(Object.values(NudgeDirection))],
+    CenterItemsCommand: scene => [some(scene)],
+    FlipItemsCommand: scene => [some(scene), pick(['x', 'y'])],
+    ReorderNodesCommand: scene => {
       const nodes = some(scene);
       const destination = pick([undefined, ...nodes.getInverted()]);
       const isFolder = destination?.isFolder() && chance();
       const place = isFolder ? EPlaceType.Inside : pick([EPlaceType.After, EPlaceType.Before]);
-      return ['ReorderNodesCommand', nodes, destination?.id, place];
+      return [nodes, destination?.id, place];
     },
-    scene => [
-      'CreateNewItemCommand',
+    CreateNewItemCommand: scene => [
       scene.id,
       name(),
       'color_source',
       { width: 50 + Math.floor(random() * 50), height: 50 },
       { display: canvas(), initialTransform: { position: { x: random() * 99 } } },
     ],
-    scene => {
+    CreateExistingItemCommand: scene => {
       const source = pick(sources.views.sources);
       if (!source || !scene.canAddSource(source.sourceId)) return undefined;
-      return ['CreateExistingItemCommand', scene.id, source.sourceId];
+      return [scene.id, source.sourceId];
     },
-    scene => ['CreateFolderCommand', scene.id, name(), chance() ? some(scene) : undefined],
-    scene => {
+    CreateFolderCommand: scene => [scene.id, name(), chance() ? some(scene) : undefined],
+    RenameFolderCommand: scene => {
       const folder = pick(scene.getFolders());
-      return folder && ['RenameFolderCommand', scene.id, folder.id, name()];
+      return folder && [scene.id, folder.id, name()];
     },
-    scene => ['RenameSceneCommand', scene.id, name()],
-    () => {
+    RenameSceneCommand: scene => [scene.id, name()],
+    RenameSourceCommand: () => {
       const source = pick(sources.views.sources.filter(({ type }) => type !== 'scene'));
-      return source && ['RenameSourceCommand', source.sourceId, name()];
+      return source && [source.sourceId, name()];
     },
-    scene => {
+    CreateSceneCommand: scene => {
       if (scenes.getSceneIds().length > 5) return undefined;
       const groupFromOrigin = { originSceneId: scene.id, originItemIds: some(scene).getIds() };
       const duplicateItemsFromScene = pick(scenes.views.scenes).id;
-      const options = pick([{}, { groupFromOrigin }, { duplicateItemsFromScene }]);
-      return ['CreateSceneCommand', name(), options];
+      return [name(), pick([{}, { groupFromOrigin }, { duplicateItemsFromScene }])];
     },
-  ];
-  return () => pick(calls)(pick(scenes.views.scenes));
+  };
+  const names = Object.keys(calls) as CommandName[];
+  return (): CommandCall | undefined => {
+    const command = pick(names);
+    const args = calls[command](pick(scenes.views.scenes));
+    return args && ([command, ...args] as CommandCall);
+  };
 }
 
 /** What a history is about. The engine counts its items on, and which scene is shown is no part of it. */
