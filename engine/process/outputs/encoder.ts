@@ -65,7 +65,7 @@ export class Encoder {
     for (const run of this.runs) run.process.writeSound(block);
   }
 
-  /** When the next key frame is due that a file or a viewer can begin with. */
+  /** The first key frame from that time on, with which a file or a viewer can begin; null before the first picture. */
   nextKeyframe(after: EngineTime): EngineTime | null {
     const run = this.runs.at(-1);
     if (!run) return null;

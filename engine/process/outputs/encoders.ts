@@ -21,8 +21,6 @@ export interface FeedRequest {
 export interface RunningFeed {
   /** Complete before the first packet. */
   readonly format: PacketFormat;
-  /** The first key frame from that time on; null before the first picture. */
-  nextKeyframe(after: EngineTime): EngineTime | null;
   /** Ends once the packets have reached the present; `onEnd` follows. */
   stop(): void;
 }
@@ -104,7 +102,6 @@ export class Encoders {
         const configurations = [...(extra?.configurations ?? []), ...format.configurations];
         return { ...format, configurations: new Map(configurations) };
       },
-      nextKeyframe: after => shared.encoder.nextKeyframe(after),
       stop: () => {
         const now = performance.now();
         feed.finish(now);

@@ -12,7 +12,6 @@ import type { Needs } from './thread-messages';
 type OutputName = StreamName | 'recording' | 'replay-buffer';
 
 interface RunningOutput {
-  readonly stopping: boolean;
   readonly ended: Promise<void>;
   stop(force: boolean): void;
 }
@@ -27,8 +26,6 @@ export interface Surroundings {
 export class EngineOutputs {
   private encoders: Encoders;
   private running = new Map<OutputName, RunningOutput>();
-  /** Starts that came while the output before was still ending. */
-  private next = new Map<OutputName, OutputStart>();
   private bandwidth = new Bandwidth();
 
   constructor(
@@ -53,8 +50,6 @@ export class EngineOutputs {
         break;
       case 'stop-output': {
         const name = change.output === 'stream' ? change.stream : change.output;
-        // the end of the one before ends this start too
-        this.next.delete(name);
         this.running.get(name)?.stop(change.force);
         break;
       }
@@ -100,26 +95,17 @@ export class EngineOutputs {
   }
 
   async end() {
-    this.next.clear();
     for (const output of this.running.values()) output.stop(false);
     await Promise.all([...this.running.values()].map(output => output.ended));
   }
 
   private start(request: OutputStart) {
     const name = request.output === 'stream' ? request.stream : request.output;
-    const running = this.running.get(name);
-    if (running) {
-      if (running.stopping) this.next.set(name, request);
-      return;
-    }
+    // The binding starts none again before it has read that it stopped.
+    if (this.running.has(name)) return;
     const output = this.create(request);
     this.running.set(name, output);
-    void output.ended.then(() => {
-      this.running.delete(name);
-      const next = this.next.get(name);
-      this.next.delete(name);
-      if (next) this.start(next);
-    });
+    void output.ended.then(() => this.running.delete(name));
   }
 
   private create(request: OutputStart): RunningOutput {

@@ -2,7 +2,6 @@
 
 export interface ReadTrack {
   number: number;
-  kind: 'picture' | 'sound';
   /** The decoder's configuration. */
   configuration: Buffer;
 }
@@ -25,7 +24,6 @@ const id = {
   block: 0xa1,
   reference: 0xfb,
   trackNumber: 0xd7,
-  trackType: 0x83,
   configuration: 0x63a2,
 };
 
@@ -120,11 +118,9 @@ export class MatroskaReader {
     for (const entry of elements(body)) {
       const fields = new Map([...elements(entry.body)].map(field => [field.id, field.body]));
       const number = fields.get(id.trackNumber);
-      const type = fields.get(id.trackType);
-      if (!number || !type) continue;
+      if (!number) continue;
       tracks.push({
         number: unsigned(number),
-        kind: unsigned(type) === 1 ? 'picture' : 'sound',
         configuration: Buffer.from(fields.get(id.configuration) ?? []),
       });
     }
