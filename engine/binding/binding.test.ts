@@ -1,3 +1,4 @@
+import { sleep } from 'util/time';
 import { afterEach, expect, test, vi } from 'vitest';
 import {
   addItems,
@@ -197,7 +198,7 @@ test('each run of a transition ends in one stop, on a later turn', async () => {
   const successor = TransitionFactory.create('fade_transition', 'fade');
   successor.startTowards(target, 50);
   await vi.waitFor(() => expect(successor.shownObject).toBe(target.sceneInput));
-  await new Promise(resolve => setTimeout(resolve, 20));
+  await sleep(20);
   expect(stops).toEqual(['fade stop', 'fade stop']);
   NodeObs.RemoveTransitionCallback();
 });

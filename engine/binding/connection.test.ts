@@ -2,6 +2,7 @@ import { spawn } from 'node:child_process';
 import { existsSync, mkdtempSync, readFileSync, rmSync, writeFileSync } from 'node:fs';
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';
+import { sleep } from 'util/time';
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';
 import {
   Global,
@@ -155,7 +156,7 @@ test('an engine that ran for long and then cannot start is not started without e
   process.kill(told<Told>()[0].pid!, 'SIGKILL');
   const starts = () => told<Told>().filter(({ pid }) => pid).length;
   await vi.waitFor(() => expect(starts()).toBe(2), 5000);
-  await new Promise(resolve => setTimeout(resolve, 600));
+  await sleep(600);
   expect(starts()).toBe(2);
 });
 

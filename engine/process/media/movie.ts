@@ -2,6 +2,7 @@ import type { Bitmap } from '../compositor/bitmap';
 import type { Compositor } from '../compositor/compositor';
 import { planarLength } from '../compositor/planar-length';
 import type { EngineTime, SoundSink } from '../parts';
+import { sampleBytes, samplesPerMs } from '../sound/samples';
 import type { MediaStreams, OpenStream } from './media-streams';
 import { type MovieOptions, movieCommand } from './movie-command';
 import { PicturePlaces } from './picture-places';
@@ -19,7 +20,7 @@ const HEAD_START_MS = 50;
 /** A source that falls further behind goes on from where it is. */
 const LATEST_MS = 400;
 const LOOK_EVERY_MS = 50;
-const BYTES_A_MS = 48 * 2 * 4;
+const BYTES_A_MS = samplesPerMs * sampleBytes;
 
 /** One run of a media file: pictures when they are due, and sound a little ahead of them. */
 export class Movie {
@@ -155,7 +156,7 @@ export class Movie {
 
   private writeSound(data: Uint8Array) {
     const all = this.unevenBytes.length > 0 ? Buffer.concat([this.unevenBytes, data]) : data;
-    const length = all.length - (all.length % 8);
+    const length = all.length - (all.length % sampleBytes);
     this.unevenBytes = Buffer.from(all.subarray(length));
     const time = this.soundEnd;
     this.soundBytes += length;

@@ -1,6 +1,7 @@
 import { type ChildProcessByStdio, spawn } from 'node:child_process';
 import type { Readable, Writable } from 'node:stream';
 import type { EngineTime, MixedBlock } from 'engine/process/parts';
+import { channels, sampleBytes, samplesPerMs } from 'engine/process/sound/samples';
 import type { AudioTrackSettings } from 'engine/protocol';
 import { type EncoderPicture, encoderArguments, outputOffsetMs } from './encoder-command';
 import type { LentPicture } from './lent-picture';
@@ -16,7 +17,6 @@ export interface EncoderProcessEvents {
   onEnd(error: string | null): void;
 }
 
-const samplesPerMs = 48;
 const packetMs = samplesInPacket / samplesPerMs;
 
 /** x264 holds back at most two pictures to reorder them. */
@@ -125,9 +125,8 @@ export class EncoderProcess {
       const time = Math.max(0, block.time - this.origin);
       const firstTrack = this.picture ? 2 : 1;
       this.sound.forEach(({ track }, index) => {
-        const samples = (block.tracks.get(track) ?? silence).subarray(skipped * 2);
-        // a copy, since the mixer uses its blocks again
-        const bytes = Buffer.from(new Float32Array(samples).buffer);
+        const { buffer, byteOffset, byteLength } = block.tracks.get(track) ?? silence;
+        const bytes = Buffer.from(buffer, byteOffset, byteLength).subarray(skipped * sampleBytes);
         this.write(blockHeader(firstTrack + index, time, bytes.length));
         this.write(bytes);
       });
@@ -216,4 +215,4 @@ export class EncoderProcess {
   }
 }
 
-const silence = new Float32Array(samplesInPacket * 2);
+const silence = new Float32Array(samplesInPacket * channels);

@@ -7,12 +7,12 @@ import { pathToFileURL } from 'node:url';
 import type { Worker } from 'node:worker_threads';
 import type { SoundConsumer } from 'engine/process/parts';
 import type { Report } from 'engine/protocol';
+import { sleep } from 'util/time';
 import { build } from 'vite';
 import { afterAll, beforeAll, expect, test, vi } from 'vitest';
 import { OutputsThread } from './index';
 import { recordingTo } from './test-requests';
 import { inspect, missingPictures, TestSignal, testCanvas } from './test-signal';
-import { sleep } from './test-studio';
 
 vi.setConfig({ testTimeout: 30_000, hookTimeout: 30_000 });
 

@@ -3,11 +3,12 @@ import { mkdtemp, readdir, rm, writeFile } from 'node:fs/promises';
 import { tmpdir } from 'node:os';
 import path from 'node:path';
 import type { RecordingStart } from 'engine/protocol';
+import { sleep } from 'util/time';
 import { afterAll, beforeAll, describe, expect, test, vi } from 'vitest';
 import { MediaFile } from './media-file';
 import { recordingTo, replaysTo, track } from './test-requests';
 import { inspect, missingPictures, testCanvas } from './test-signal';
-import { sleep, TestStudio } from './test-studio';
+import { TestStudio } from './test-studio';
 
 vi.setConfig({ testTimeout: 20_000 });
 

@@ -1,11 +1,12 @@
 import { execFileSync } from 'node:child_process';
 import { randomUUID } from 'node:crypto';
 import type { StreamStart } from 'engine/protocol';
+import { sleep } from 'util/time';
 import { afterAll, beforeAll, describe, expect, test, vi } from 'vitest';
 import { RtmpServer } from '../../../test/rtmp-server';
 import { encoder, streamTo } from './test-requests';
 import { inspect, missingPictures, testCanvas } from './test-signal';
-import { sleep, TestStudio } from './test-studio';
+import { TestStudio } from './test-studio';
 
 vi.setConfig({ testTimeout: 30_000 });
 

@@ -5,6 +5,7 @@
 import { execFile } from 'node:child_process';
 import { promisify } from 'node:util';
 import type { ComposedPicture, MixedBlock, SoundConsumer } from 'engine/process/parts';
+import { samplesPerMs } from 'engine/process/sound/samples';
 import type { ContextState, VideoInfo } from 'engine/protocol';
 
 const run = promisify(execFile);
@@ -13,7 +14,6 @@ const signalMs = 100;
 const darkest = 16;
 const countStep = 6;
 const countedTo = 30;
-const samplesPerMs = 48;
 /** As in the studio, sound comes later than the picture of the same time. */
 const soundLatencyMs = 100;
 

@@ -81,5 +81,3 @@ export class TestStudio {
     this.signal.close();
   }
 }
-
-export const sleep = (ms: number) => new Promise(resolve => setTimeout(resolve, ms));

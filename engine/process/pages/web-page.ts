@@ -1,5 +1,6 @@
 import type { SourceAction } from 'engine/protocol';
 import type { BrowserPage } from 'util/browser-pipe';
+import { sleep } from 'util/time';
 import type { PageBrowser } from './page-browser';
 import { sendInput } from './page-input';
 
@@ -141,7 +142,7 @@ export class WebPage {
           this.events.onSilence((error as Error).message);
           break;
         }
-        await new Promise(resolve => setTimeout(resolve, AGAIN_AFTER_MS).unref());
+        await sleep(AGAIN_AFTER_MS);
       }
     }
     // Recording gives the page the size of a window.

@@ -1,9 +1,8 @@
 import { type ChildProcess, spawn } from 'node:child_process';
 import type { EngineTime, SoundSink } from 'engine/process/parts';
 import type { AudioDevices, DeviceKind } from './devices';
-import { channels, samplesPerMs } from './samples';
+import { channels, sampleBytes, samplesPerMs } from './samples';
 
-const sampleBytes = Float32Array.BYTES_PER_ELEMENT * channels;
 const retryMs = 5000;
 
 /**

@@ -3,6 +3,8 @@ import type { EngineTime } from 'engine/process/parts';
 /** Everything here is interleaved stereo at this rate, counted on the engine's clock. */
 export const samplesPerMs = 48;
 export const channels = 2;
+/** Of one sample in both channels. */
+export const sampleBytes = channels * Float32Array.BYTES_PER_ELEMENT;
 export const blockLength = 1024;
 export const blockMs = blockLength / samplesPerMs;
 

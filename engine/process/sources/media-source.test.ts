@@ -2,6 +2,7 @@ import { execFileSync } from 'node:child_process';
 import { mkdtempSync, readFileSync, rmSync } from 'node:fs';
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';
+import { sleep } from 'util/time';
 import { afterAll, beforeAll, expect, test } from 'vitest';
 import { eventually, pixelAt, TestStudio } from '../pictures/test-studio';
 
@@ -82,7 +83,7 @@ test('a loop that was hidden is taken up where it would be', async () => {
   const start = performance.now();
   studio.program(null);
   // One whole round of 1.2 s, and a moment within the blue half.
-  await new Promise(resolve => setTimeout(resolve, 2100 - (performance.now() - start)));
+  await sleep(2100 - (performance.now() - start));
   studio.program(11);
   let colour: number[];
   do colour = pixelAt(await next(), 80, 45);
