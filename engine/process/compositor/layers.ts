@@ -13,6 +13,9 @@ export const Blending = {
   mask: 7,
 } as const;
 
+/** Draws a picture where it is, at its own size. */
+export const unmoved: Matrix = { a: 1, b: 0, c: 0, d: 1, e: 0, f: 0 };
+
 /** A picture as it is drawn into another one. */
 export interface Layer {
   picture: Bitmap;

@@ -1,8 +1,9 @@
 import type { Bitmap } from '../compositor/bitmap';
 import type { Surface } from '../compositor/compositor';
+import { unmoved } from '../compositor/layers';
 import type { EngineTime } from '../parts';
 import { toWhole } from '../sources/settings';
-import { type CreateFilter, unmoved } from './filter';
+import type { CreateFilter } from './filter';
 
 /** Longer delays of large pictures keep fewer of them. */
 const MOST_BYTES = 512 * 1024 * 1024;

@@ -11,7 +11,6 @@ export interface Size {
 
 /** What a filter works with for one picture. */
 export interface FilterMoment {
-  compositor: Compositor;
   time: EngineTime;
   /** A target of the filter's own; `name` tells several apart. */
   surface(width: number, height: number, name?: string): Surface;
@@ -32,5 +31,3 @@ export interface FilterTools {
 
 /** Called anew when the settings change. */
 export type CreateFilter = (settings: Settings, tools: FilterTools) => PictureFilter;
-
-export const unmoved = { a: 1, b: 0, c: 0, d: 1, e: 0, f: 0 };

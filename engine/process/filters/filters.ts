@@ -71,14 +71,12 @@ export class Filters {
 
   /** `view` tells apart the pictures that one owner has for several canvases. */
   apply(owner: Handle, view: string, picture: Bitmap, time: EngineTime): Bitmap {
-    const { compositor, surfaces } = this;
     let result = picture;
     for (const entry of this.entries.get(owner) ?? []) {
       result = this.filter(entry, view).apply(result, {
-        compositor,
         time,
         surface: (width, height, name = '') =>
-          surfaces.get(`filter ${entry.state.handle} ${view} ${name}`, width, height),
+          this.surfaces.get(`filter ${entry.state.handle} ${view} ${name}`, width, height),
       });
     }
     return result;

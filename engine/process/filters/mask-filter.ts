@@ -1,7 +1,7 @@
 import { Bitmap } from '../compositor/bitmap';
-import { Blending, type Layer } from '../compositor/layers';
+import { Blending, type Layer, unmoved } from '../compositor/layers';
 import { toColour, toNumber, toText } from '../sources/settings';
-import { type CreateFilter, type Size, unmoved } from './filter';
+import type { CreateFilter, Size } from './filter';
 
 const blends: Record<string, number> = {
   multiply: Blending.multiply,

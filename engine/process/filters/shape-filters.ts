@@ -1,7 +1,7 @@
 import { type Bitmap, MOST_PIXELS_A_SIDE } from '../compositor/bitmap';
-import type { Layer } from '../compositor/layers';
+import { type Layer, unmoved } from '../compositor/layers';
 import { toNumber, toText, toWhole } from '../sources/settings';
-import { type CreateFilter, type Size, unmoved } from './filter';
+import type { CreateFilter, Size } from './filter';
 
 /** A tiny picture would have to be repeated without end. */
 const MOST_REPEATS = 400;
@@ -43,13 +43,13 @@ export const crop: CreateFilter = settings => {
   };
 };
 
-export const scale: CreateFilter = settings => {
+export const scale: CreateFilter = (settings, { compositor }) => {
   const [, wide, high] = /^(\d+)x(\d+)$/.exec(toText(settings.resolution)) ?? [];
   if (!wide) return { apply: picture => picture };
   const size = { width: limit(+wide), height: limit(+high) };
   const nearest = settings.sampling === 'point';
   return {
-    apply(picture, { compositor, surface }) {
+    apply(picture, { surface }) {
       const target = surface(size.width, size.height);
       const a = size.width / picture.width;
       const d = size.height / picture.height;
@@ -62,7 +62,7 @@ export const scale: CreateFilter = settings => {
 };
 
 /** Moves the picture on and on; what leaves at one side comes back at the other. */
-export const scroll: CreateFilter = settings => {
+export const scroll: CreateFilter = (settings, { compositor }) => {
   const speedX = toNumber(settings.speed_x, -500, 500, 0);
   const speedY = toNumber(settings.speed_y, -500, 500, 0);
   const loops = settings.loop !== false;
@@ -72,7 +72,7 @@ export const scroll: CreateFilter = settings => {
   });
   let start: number | null = null;
   return {
-    apply(picture, { compositor, surface, time }) {
+    apply(picture, { surface, time }) {
       start ??= time;
       const seconds = (time - start) / 1000;
       const moved = (speed: number, length: number) =>

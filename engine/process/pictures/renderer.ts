@@ -7,9 +7,9 @@ import type {
   TransitionState,
 } from 'engine/protocol';
 import { itemMatrix } from 'util/item-geometry';
-import type { Bitmap } from '../compositor/bitmap';
+import { type Bitmap, MOST_PIXELS_A_SIDE } from '../compositor/bitmap';
 import type { Compositor, Surface } from '../compositor/compositor';
-import type { Layer } from '../compositor/layers';
+import { type Layer, unmoved } from '../compositor/layers';
 import type { Filters } from '../filters/filters';
 import type { Model } from '../model';
 import type { EngineTime } from '../parts';
@@ -26,11 +26,10 @@ export interface View {
 }
 
 const POINT_FILTER = 1;
-const unmoved = { a: 1, b: 0, c: 0, d: 1, e: 0, f: 0 };
 
 export const sizeOfCanvas = ({ video }: ContextState) => ({
-  width: Math.max(2, Math.min(16384, video.baseWidth)) || 2,
-  height: Math.max(2, Math.min(16384, video.baseHeight)) || 2,
+  width: Math.max(2, Math.min(MOST_PIXELS_A_SIDE, video.baseWidth)) || 2,
+  height: Math.max(2, Math.min(MOST_PIXELS_A_SIDE, video.baseHeight)) || 2,
 });
 
 /** Turns the model into pictures: canvases, scenes, transitions and single inputs. */

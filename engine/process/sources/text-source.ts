@@ -1,10 +1,9 @@
 import { createReadStream } from 'node:fs';
 import type { InputState } from 'engine/protocol';
-import { Bitmap } from '../compositor/bitmap';
+import { Bitmap, MOST_PIXELS_A_SIDE } from '../compositor/bitmap';
 import type { TextStyle } from '../drawing/text';
 import { toColour, toNumber, toText, toWhole } from './settings';
 import type { PictureSource, SourceTools } from './source';
-
 import { watchFile } from './watch-file';
 
 /** More than any canvas shows; a log file may be endless. */
@@ -101,8 +100,8 @@ function readStyle(settings: InputState['settings']): TextStyle {
     extent:
       settings.extents === true
         ? {
-            width: toWhole(settings.extents_cx, 1, 16384, 100),
-            height: toWhole(settings.extents_cy, 1, 16384, 100),
+            width: toWhole(settings.extents_cx, 1, MOST_PIXELS_A_SIDE, 100),
+            height: toWhole(settings.extents_cy, 1, MOST_PIXELS_A_SIDE, 100),
           }
         : null,
   };

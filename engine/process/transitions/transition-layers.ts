@@ -1,6 +1,6 @@
 import type { Settings } from 'engine/protocol';
 import type { Bitmap } from '../compositor/bitmap';
-import { Blending, type Layer } from '../compositor/layers';
+import { Blending, type Layer, unmoved } from '../compositor/layers';
 import { toColour, toNumber } from '../sources/settings';
 
 export interface TransitionMoment {
@@ -27,7 +27,7 @@ type Draw = (moment: TransitionMoment) => Layer[];
 
 function whole(picture: Bitmap | null, more: Partial<Layer> = {}, x = 0, y = 0): Layer[] {
   if (!picture) return [];
-  return [{ picture, matrix: { a: 1, b: 0, c: 0, d: 1, e: x, f: y }, ...more }];
+  return [{ picture, matrix: { ...unmoved, e: x, f: y }, ...more }];
 }
 
 /** Two shares of light that add up, so that what both show keeps its brightness. */
