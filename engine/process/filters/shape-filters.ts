@@ -1,6 +1,6 @@
 import { type Bitmap, MOST_PIXELS_A_SIDE } from '../compositor/bitmap';
 import { type Layer, unmoved } from '../compositor/layers';
-import { toNumber, toText, toWhole } from '../sources/settings';
+import { toNumber, toText, toWhole } from '../settings';
 import type { CreateFilter, Size } from './filter';
 
 /** A tiny picture would have to be repeated without end. */

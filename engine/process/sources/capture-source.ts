@@ -3,7 +3,7 @@ import { Bitmap } from '../compositor/bitmap';
 import type { UsedDevice } from '../devices/live-devices';
 import { listScreens } from '../devices/screens';
 import type { Use } from '../pictures/uses';
-import { toText } from './settings';
+import { toText } from '../settings';
 import type { PictureSource, SourceTools } from './source';
 
 /** A screen, a window, or the placeholder for a game that isn't captured. */

@@ -1,6 +1,6 @@
 import type { InputState } from 'engine/protocol';
 import { Bitmap, MOST_PIXELS_A_SIDE } from '../compositor/bitmap';
-import { toColour, toWhole } from './settings';
+import { toColour, toWhole } from '../settings';
 import type { PictureSource, SourceTools } from './source';
 
 export class ColourSource implements PictureSource {

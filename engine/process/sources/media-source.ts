@@ -5,7 +5,7 @@ import type { MovieOptions } from '../media/movie-command';
 import type { MediaInfo } from '../media/probe';
 import type { EngineTime, SoundSink } from '../parts';
 import type { Use } from '../pictures/uses';
-import { toNumber, toText } from './settings';
+import { toNumber, toText } from '../settings';
 import type { PictureSource, SourceTools } from './source';
 
 interface Playback {

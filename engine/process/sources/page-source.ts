@@ -4,7 +4,7 @@ import { Bitmap } from '../compositor/bitmap';
 import { WebPage, type WebPageOptions } from '../pages/web-page';
 import type { EngineTime, SoundSink } from '../parts';
 import type { Use } from '../pictures/uses';
-import { toText, toWhole } from './settings';
+import { toText, toWhole } from '../settings';
 import type { PictureSource, SourceTools } from './source';
 
 const AGAIN_AFTER_MS = 3000;

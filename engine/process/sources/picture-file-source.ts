@@ -7,7 +7,7 @@ import { Movie } from '../media/movie';
 import type { MovieOptions } from '../media/movie-command';
 import type { EngineTime } from '../parts';
 import type { Use } from '../pictures/uses';
-import { toText } from './settings';
+import { toText } from '../settings';
 import type { PictureSource, SourceTools } from './source';
 import { watchFile } from './watch-file';
 

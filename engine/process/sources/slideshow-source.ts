@@ -7,7 +7,7 @@ import type { Surface } from '../compositor/compositor';
 import { Blending, type Layer } from '../compositor/layers';
 import type { EngineTime } from '../parts';
 import type { Use } from '../pictures/uses';
-import { toText, toWhole } from './settings';
+import { toText, toWhole } from '../settings';
 import type { PictureSource, SourceTools } from './source';
 
 const kinds = new Set(['.png', '.jpg', '.jpeg', '.gif', '.tga', '.bmp', '.webp']);

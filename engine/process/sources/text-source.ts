@@ -2,7 +2,7 @@ import { createReadStream } from 'node:fs';
 import type { InputState } from 'engine/protocol';
 import { Bitmap, MOST_PIXELS_A_SIDE } from '../compositor/bitmap';
 import type { TextStyle } from '../drawing/text';
-import { toColour, toNumber, toText, toWhole } from './settings';
+import { toColour, toNumber, toText, toWhole } from '../settings';
 import type { PictureSource, SourceTools } from './source';
 import { watchFile } from './watch-file';
 

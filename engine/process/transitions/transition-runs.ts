@@ -3,7 +3,7 @@ import type { Compositor } from '../compositor/compositor';
 import type { MediaStreams } from '../media/media-streams';
 import type { EngineTime, SoundInputs, Tell } from '../parts';
 import type { Use } from '../pictures/uses';
-import { toText } from '../sources/settings';
+import { toText } from '../settings';
 import { StingerRun } from './stinger-run';
 import type { Film } from './transition-layers';
 

@@ -1,6 +1,7 @@
 import type { Settings } from 'engine/protocol';
+import { toNumber } from '../../settings';
 import { channels, samplesPerMs, toDecibels, toMultiplier } from '../samples';
-import { numberOf, type SoundFilter } from './filter';
+import type { SoundFilter } from './filter';
 
 /** How much of the way to a new value is left after one sample. */
 const remaining = (milliseconds: number) =>
@@ -35,12 +36,12 @@ export class Compressor implements SoundFilter {
   private output = 1;
 
   update(settings: Settings) {
-    this.slope = 1 - 1 / Math.max(1, numberOf(settings, 'ratio', 10));
-    this.threshold = numberOf(settings, 'threshold', -18);
-    this.output = toMultiplier(numberOf(settings, 'output_gain', 0));
+    this.slope = 1 - 1 / toNumber(settings.ratio, 1, 32, 10);
+    this.threshold = toNumber(settings.threshold, -60, 0, -18);
+    this.output = toMultiplier(toNumber(settings.output_gain, -32, 32, 0));
     this.envelope.setTimes(
-      numberOf(settings, 'attack_time', 6),
-      numberOf(settings, 'release_time', 60),
+      toNumber(settings.attack_time, 1, 500, 6),
+      toNumber(settings.release_time, 1, 1000, 60),
     );
   }
 
@@ -61,8 +62,8 @@ export class Limiter implements SoundFilter {
   private threshold = 1;
 
   update(settings: Settings) {
-    this.threshold = toMultiplier(numberOf(settings, 'threshold', -6));
-    this.envelope.setTimes(0, numberOf(settings, 'release_time', 60));
+    this.threshold = toMultiplier(toNumber(settings.threshold, -60, 0, -6));
+    this.envelope.setTimes(0, toNumber(settings.release_time, 1, 1000, 60));
   }
 
   process(block: Float32Array) {
@@ -83,12 +84,12 @@ export class Expander implements SoundFilter {
   private output = 1;
 
   update(settings: Settings) {
-    this.ratio = Math.max(1, numberOf(settings, 'ratio', 2));
-    this.threshold = numberOf(settings, 'threshold', -40);
-    this.output = toMultiplier(numberOf(settings, 'output_gain', 0));
+    this.ratio = toNumber(settings.ratio, 1, 20, 2);
+    this.threshold = toNumber(settings.threshold, -60, 0, -40);
+    this.output = toMultiplier(toNumber(settings.output_gain, -32, 32, 0));
     this.envelope.setTimes(
-      numberOf(settings, 'attack_time', 10),
-      numberOf(settings, 'release_time', 50),
+      toNumber(settings.attack_time, 1, 100, 10),
+      toNumber(settings.release_time, 1, 1000, 50),
     );
   }
 
@@ -122,14 +123,14 @@ export class NoiseGate implements SoundFilter {
   }
 
   update(settings: Settings) {
-    const open = numberOf(settings, 'open_threshold', -26);
+    const open = toNumber(settings.open_threshold, -96, 0, -26);
     this.openAbove = toMultiplier(open);
-    this.closeBelow = toMultiplier(Math.min(open, numberOf(settings, 'close_threshold', -32)));
-    this.holdSamples = numberOf(settings, 'hold_time', 200) * samplesPerMs;
-    const step = (name: string, otherwise: number) =>
-      1 / Math.max(1, numberOf(settings, name, otherwise) * samplesPerMs);
-    this.opening = step('attack_time', 25);
-    this.closing = step('release_time', 150);
+    this.closeBelow = toMultiplier(Math.min(open, toNumber(settings.close_threshold, -96, 0, -32)));
+    this.holdSamples = toNumber(settings.hold_time, 1, 10_000, 200) * samplesPerMs;
+    const step = (time: unknown, missing: number) =>
+      1 / (toNumber(time, 1, 10_000, missing) * samplesPerMs);
+    this.opening = step(settings.attack_time, 25);
+    this.closing = step(settings.release_time, 150);
   }
 
   process(block: Float32Array) {

@@ -9,9 +9,3 @@ export interface SoundFilter {
   readonly latency?: number;
   close?(): void;
 }
-
-/** A number of the settings; they come from files that other programs may have written. */
-export function numberOf(settings: Settings, name: string, otherwise: number): number {
-  const value = Number(settings[name] ?? otherwise);
-  return Number.isFinite(value) ? value : otherwise;
-}

@@ -1,6 +1,7 @@
 import type { Settings } from 'engine/protocol';
+import { toNumber } from '../../settings';
 import { blockLength, channels, toMultiplier } from '../samples';
-import { numberOf, type SoundFilter } from './filter';
+import type { SoundFilter } from './filter';
 
 /** What the WebAssembly module exports, as far as it is used here. */
 interface Suppressor {
@@ -77,7 +78,7 @@ export class NoiseSuppression implements SoundFilter {
   }
 
   update(settings: Settings) {
-    this.rest = toMultiplier(numberOf(settings, 'suppress_level', -30));
+    this.rest = toMultiplier(toNumber(settings.suppress_level, -60, 0, -30));
   }
 
   process(block: Float32Array) {

@@ -1,12 +1,13 @@
 import type { Settings } from 'engine/protocol';
+import { toNumber } from '../../settings';
 import { toMultiplier } from '../samples';
-import { numberOf, type SoundFilter } from './filter';
+import type { SoundFilter } from './filter';
 
 export class Gain implements SoundFilter {
   private multiplier = 1;
 
   update(settings: Settings) {
-    this.multiplier = toMultiplier(numberOf(settings, 'db', 0));
+    this.multiplier = toMultiplier(toNumber(settings.db, -30, 30, 0));
   }
 
   process(block: Float32Array) {
