@@ -1,23 +1,10 @@
 import { execFileSync } from 'node:child_process';
-import type { GlobalState, InputState, MeterRecord, Report } from 'engine/protocol';
+import type { MeterRecord, Report } from 'engine/protocol';
 import { afterEach, expect, test, vi } from 'vitest';
+import { input, program } from '../pictures/test-records';
 import { SoundSide } from './index';
 
-const microphone = (device: string): InputState => ({
-  kind: 'input',
-  name: device,
-  type: 'wasapi_input_capture',
-  settings: { device_id: device },
-  muted: false,
-  volume: 1,
-  audioMixers: 1,
-  monitoringType: 0,
-  forceMono: false,
-  syncOffsetMs: 0,
-  deinterlaceMode: 0,
-  deinterlaceFieldOrder: 0,
-  filters: [],
-});
+const microphone = (device: string) => input('wasapi_input_capture', { device_id: device });
 
 const tone = ['-f', 'lavfi', '-i', 'sine=frequency=777'];
 
@@ -34,12 +21,11 @@ const listeners = () =>
     .filter(line => line.trim().startsWith(`${process.pid} `) && line.includes('frequency=777'));
 
 test('a device is listened to once for all its inputs, and only while one is needed', async () => {
-  const channels: GlobalState['channels'] = [null, 1, 2, 3];
   sound.apply({ op: 'put-meters', handles: [1, 2, 3] });
   sound.apply({ op: 'put-source', handle: 1, state: microphone('tone') });
   sound.apply({ op: 'put-source', handle: 2, state: microphone('tone') });
   sound.apply({ op: 'put-source', handle: 3, state: microphone('unplugged') });
-  sound.apply({ op: 'put-global', state: { channels, backstage: [], multipleRendering: false } });
+  sound.apply(program(null, { channels: [null, 1, 2, 3] }));
 
   // an eighth of full scale, spread over two channels; the absent microphone has no level at all
   await vi.waitFor(
@@ -54,9 +40,6 @@ test('a device is listened to once for all its inputs, and only while one is nee
 
   sound.apply({ op: 'put-meters', handles: [] });
   sound.apply({ op: 'drop-source', handle: 1 });
-  sound.apply({
-    op: 'put-global',
-    state: { channels: [], backstage: [], multipleRendering: false },
-  });
+  sound.apply(program(null));
   await vi.waitFor(() => expect(listeners()).toHaveLength(0), { timeout: 2000 });
 });

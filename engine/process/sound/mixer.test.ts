@@ -1,24 +1,11 @@
 import type { MixedBlock } from 'engine/process/parts';
-import type { FilterState, GlobalState, InputState } from 'engine/protocol';
+import type { FilterState, InputState } from 'engine/protocol';
 import { describe, expect, test } from 'vitest';
+import { input, program } from '../pictures/test-records';
 import { Mixer } from './mixer';
 import { channels, samplesPerMs, silence } from './samples';
 
-const plain: InputState = {
-  kind: 'input',
-  name: 'input',
-  type: 'ffmpeg_source',
-  settings: {},
-  muted: false,
-  volume: 1,
-  audioMixers: 1,
-  monitoringType: 0,
-  forceMono: false,
-  syncOffsetMs: 0,
-  deinterlaceMode: 0,
-  deinterlaceFieldOrder: 0,
-  filters: [],
-};
+const plain = input('ffmpeg_source', {}, { audioMixers: 1 });
 
 let filters = 100;
 const filter = (type: string, settings: FilterState['settings']): FilterState => ({
@@ -27,12 +14,6 @@ const filter = (type: string, settings: FilterState['settings']): FilterState =>
   name: type,
   enabled: true,
   settings,
-});
-
-const globals = (channel: number | null): GlobalState => ({
-  channels: [null, channel],
-  backstage: [],
-  multipleRendering: false,
 });
 
 /** Full on the left and half on the right, from `startMs` on for 500 ms. */
@@ -102,7 +83,7 @@ describe('what is heard in track 1 while the source plays', () => {
   test('only what the program shows and what lies on a channel is heard', () => {
     const { blocks } = mixed([plain, { ...plain, audioMixers: 2 }], mixer => {
       mixer.setHeard(new Set());
-      mixer.apply({ op: 'put-global', state: globals(1) });
+      mixer.apply(program(null, { channels: [null, 1] }));
     });
     expect(at(blocks, 1, 750)).toEqual([0, 0]);
     expect(at(blocks, 2, 750)).toEqual([0.8, 0.4]);
