@@ -27,8 +27,12 @@ const script = `
     }
   })\`;
   const module = URL.createObjectURL(new Blob([tap], { type: 'text/javascript' }));
-  const recordings = new Map();
+  const frames = new Map();
   globalThis.record = async id => {
+    // Everything of a recording lives in a frame of its own, and ends with it.
+    const frame = document.body.appendChild(document.createElement('iframe'));
+    frames.set(id, frame);
+    const { navigator, AudioContext, AudioWorkletNode, MediaStream } = frame.contentWindow;
     const stream = await navigator.mediaDevices.getDisplayMedia({
       video: true,
       audio: {
@@ -41,7 +45,6 @@ const script = `
     for (const track of stream.getVideoTracks()) track.stop();
     const [track] = stream.getAudioTracks();
     if (!track) throw new Error('The page has no sound track');
-    // One for each recording: what works in it goes on until it is closed, whatever becomes of the track.
     const context = new AudioContext({ sampleRate: 48000 });
     await context.audioWorklet.addModule(module);
     await context.resume();
@@ -55,14 +58,10 @@ const script = `
       deliver(id + ' ' + btoa(text));
     };
     context.createMediaStreamSource(new MediaStream([track])).connect(node);
-    recordings.set(id, () => {
-      track.stop();
-      context.close();
-    });
   };
   globalThis.stopRecording = id => {
-    recordings.get(id)?.();
-    recordings.delete(id);
+    frames.get(id)?.remove();
+    frames.delete(id);
   };
 `;
 
@@ -89,14 +88,15 @@ export class PageSounds {
     }
     const helper = await this.helper;
     const id = String(++this.lastId);
-    this.listeners.set(id, onSamples);
-    const recording = this.last.then(() => this.begin(helper, page, id));
-    this.last = recording.catch(() => this.listeners.delete(id));
-    await recording;
-    return () => {
+    const stop = () => {
       this.listeners.delete(id);
       helper.evaluate(`stopRecording('${id}')`).catch(() => {});
     };
+    this.listeners.set(id, onSamples);
+    const recording = this.last.then(() => this.begin(helper, page, id));
+    this.last = recording.catch(stop);
+    await recording;
+    return stop;
   }
 
   private async begin(helper: BrowserPage, page: BrowserPage, id: string) {
@@ -104,18 +104,22 @@ export class PageSounds {
     const before = await page.evaluate<string>(
       `(() => { const { title } = document; document.title = ${title}; return title; })()`,
     );
+    // The browser would look for ever for a page that closes meanwhile.
+    const closed = page.closed.then(how => Promise.reject(new Error(how)));
     try {
-      await helper.evaluate(`record('${id}')`, true);
+      await Promise.race([helper.evaluate(`record('${id}')`, true), closed]);
     } finally {
-      await page.evaluate(
-        `if (document.title === ${title}) document.title = ${JSON.stringify(before)}; 0`,
-      );
+      const script = `if (document.title === ${title}) document.title = ${JSON.stringify(before)}; 0`;
+      await page.evaluate(script).catch(() => {});
     }
   }
 
   private async openHelper(): Promise<BrowserPage> {
     const { targetId } = await this.pipe.send('Target.createTarget', { url: 'about:blank' });
     const helper = await this.pipe.attach(targetId);
+    helper.closed.then(() => {
+      this.helper = null;
+    });
     helper.on('Fetch.requestPaused', ({ requestId }) => {
       const headers = [{ name: 'content-type', value: 'text/html' }];
       const answer = { requestId, responseCode: 200, responseHeaders: headers, body: PAGE };

@@ -75,14 +75,13 @@ export class WebPage {
 
   private async open() {
     const { address, width, height, css } = this.options;
-    const { pipe } = await this.browser.get();
-    pipe.ended.then(how => this.end(how));
     const page = await this.browser.openPage(width, height);
     this.page = page;
     if (this.isClosed) {
       this.close();
       return;
     }
+    page.closed.then(how => this.end(how));
     page.on('Page.loadEventFired', () => this.askWhenQuiet());
     page.on('Page.screencastFrame', ({ data, sessionId }) => {
       if (this.isLastPicture) this.isLastPicture = false;

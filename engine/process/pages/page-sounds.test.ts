@@ -1,0 +1,24 @@
+import { mkdtempSync, rmSync } from 'node:fs';
+import { tmpdir } from 'node:os';
+import { join } from 'node:path';
+import { sleep } from 'util/time';
+import { expect, test } from 'vitest';
+import { PageBrowser } from './page-browser';
+
+test('a page that closes while its recording begins leaves the others heard', async () => {
+  const folder = mkdtempSync(join(tmpdir(), 'page-sounds-'));
+  const browser = new PageBrowser(folder);
+  const { pipe, sounds } = await browser.get();
+  for (const delay of [0, 2, 10]) {
+    const hasty = await browser.openPage(200, 100);
+    const refusal = expect(sounds.record(hasty, () => {})).rejects.toThrow();
+    await sleep(delay);
+    await pipe.send('Target.closeTarget', { targetId: hasty.targetId });
+    await refusal;
+  }
+  const patient = await browser.openPage(200, 100);
+  const stop = await sounds.record(patient, () => {});
+  stop();
+  await browser.close();
+  rmSync(folder, { recursive: true, force: true, maxRetries: 5 });
+});
