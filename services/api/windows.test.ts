@@ -12,7 +12,7 @@ const copy = <T>(value: T): T => (value === undefined ? value : JSON.parse(JSON.
 class Hub {
   listeners = new Map<string, Map<string, Listener>>();
   registered: string[] = [];
-  /** Messages to windows wait here, as they do while a window's thread is busy. */
+  /** Messages to windows wait here, as they do while a window's thread is busy. They get their text late. */
   queue: (() => void)[] = [];
   answer: unknown;
 
@@ -20,7 +20,7 @@ class Hub {
     const channels = new Map<string, Listener>();
     this.listeners.set(windowId, channels);
     return {
-      send: (channel, ...args) => this.route(windowId, channel, copy(args)),
+      send: (channel, ...args) => this.route(windowId, channel, args),
       sendSync: <T>(_channel: string, request: unknown) => {
         this.listeners.get('worker')!.get('services-request')!(copy(request));
         return copy(this.answer) as T;
@@ -39,7 +39,7 @@ class Hub {
 
   private route(from: string, channel: string, args: unknown[]) {
     const to = (windowId: string, toChannel: string, ...rest: unknown[]) =>
-      this.queue.push(() => this.listeners.get(windowId)?.get(toChannel)?.(...rest));
+      this.queue.push(() => this.listeners.get(windowId)?.get(toChannel)?.(...copy(rest)));
     if (channel === 'store-register') {
       this.registered.push(from);
       to('worker', 'store-sendState', this.registered.length - 1);
@@ -110,6 +110,14 @@ test('a blocking call shows its changes at once, and every window ends equal to 
   await settle();
   expect(main.counter.state).toEqual({ count: 3, history: [1, 2] });
   expect(child.counter.state).toEqual(main.counter.state);
+});
+
+test('a window that opens while something changes has each change once', async () => {
+  const late = await openWindow(hub, 'late');
+  hub.deliver(); // the worker is asked for its state
+  worker.counter.add(1);
+  await settle();
+  expect(late.counter.state).toEqual({ count: 1, history: [1] });
 });
 
 test('a record says what was changed then, not what became of it since', async () => {

@@ -7,10 +7,13 @@ export interface ChangeBatch {
   records: string;
 }
 
-/** The whole state as it is after the change with that number. */
+/**
+ * The whole state as it is after the change with that number: as JSON text, since messages get theirs
+ * only when the worker has finished what it is doing, and by then there can be further changes.
+ */
 export interface StateSnapshot {
   number: number;
-  state: Record<string, unknown>;
+  state: string;
 }
 
 /** What a window lacks: the changes since its last one or, when they are no longer held, everything. */
@@ -97,7 +100,7 @@ class StateSender {
     const state: Record<string, unknown> = { ...this.store.state };
     for (const flag of windowFlags) delete state[flag];
     for (const [type, getState] of this.foreignStates) state[type] = getState();
-    return { number: this.number, state };
+    return { number: this.number, state: JSON.stringify(state) };
   }
 
   private sendState(windowId: number) {
@@ -165,7 +168,7 @@ export class StateReceiver {
 
   private replace({ number, state }: StateSnapshot) {
     this.number = number;
-    for (const [entry, value] of Object.entries(state)) {
+    for (const [entry, value] of Object.entries(JSON.parse(state))) {
       const foreign = this.foreign.get(entry);
       if (foreign) foreign.replace(value);
       else this.store.replace(entry, value);
