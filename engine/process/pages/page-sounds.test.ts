@@ -5,7 +5,7 @@ import { sleep } from 'util/time';
 import { expect, test } from 'vitest';
 import { PageBrowser } from './page-browser';
 
-test('a page that closes while its recording begins leaves the others heard', async () => {
+test('pages that close or hang while their recording begins leave the others heard', async () => {
   const folder = mkdtempSync(join(tmpdir(), 'page-sounds-'));
   const browser = new PageBrowser(folder);
   const { pipe, sounds } = await browser.get();
@@ -16,6 +16,9 @@ test('a page that closes while its recording begins leaves the others heard', as
     await pipe.send('Target.closeTarget', { targetId: hasty.targetId });
     await refusal;
   }
+  const busy = await browser.openPage(200, 100);
+  busy.evaluate('for (;;);').catch(() => {});
+  await expect(sounds.record(busy, () => {})).rejects.toThrow();
   const patient = await browser.openPage(200, 100);
   const stop = await sounds.record(patient, () => {});
   stop();

@@ -1,5 +1,8 @@
 import type { BrowserPage, BrowserPipe } from 'util/browser-pipe';
+import { within } from 'util/time';
 
+/** A page that hangs must not hold up the others for longer. */
+const LONGEST_START_MS = 5000;
 /** Nobody serves this address: requests to it are answered here. Only such origins may record. */
 const ADDRESS = 'http://localhost/';
 const PAGE = Buffer.from('<title>Sound</title>').toString('base64');
@@ -93,7 +96,7 @@ export class PageSounds {
       helper.evaluate(`stopRecording('${id}')`).catch(() => {});
     };
     this.listeners.set(id, onSamples);
-    const recording = this.last.then(() => this.begin(helper, page, id));
+    const recording = this.last.then(() => within(LONGEST_START_MS, this.begin(helper, page, id)));
     this.last = recording.catch(stop);
     await recording;
     return stop;
@@ -104,9 +107,10 @@ export class PageSounds {
     const before = await page.evaluate<string>(
       `(() => { const { title } = document; document.title = ${title}; return title; })()`,
     );
-    // The browser would look for ever for a page that closes meanwhile.
-    const closed = page.closed.then(how => Promise.reject(new Error(how)));
     try {
+      if (!this.listeners.has(id)) return;
+      // The browser would look for ever for a page that closes meanwhile.
+      const closed = page.closed.then(how => Promise.reject(new Error(how)));
       await Promise.race([helper.evaluate(`record('${id}')`, true), closed]);
     } finally {
       const script = `if (document.title === ${title}) document.title = ${JSON.stringify(before)}; 0`;
