@@ -8,7 +8,6 @@ import {
   numberRow,
   pathRow,
   plainChoices,
-  type Row,
   resolutionRow,
   type SavedSection,
   type Section,
@@ -148,9 +147,7 @@ const audioTrack = (track: number): Section => ({
   ],
 });
 
-const orNone =
-  (values: string[]): Row['choices'] =>
-  () => [['(None)', ''], ...plainChoices(values)];
+const orNone = (values: string[]) => [['(None)', ''] as const, ...plainChoices(values)];
 
 export const advancedOutput = new Form(profile, [
   mode,
@@ -189,12 +186,12 @@ export const advancedOutput = new Form(profile, [
       }),
       numberRow('keyint_sec', 'Keyframe Interval (seconds, 0=auto)', 0, [0, 20], stream),
       listRow('preset', 'CPU Usage Preset (higher = less CPU)', 'veryfast', presets, stream),
-      listRow('profile', 'Profile', '', orNone(['baseline', 'main', 'high'])!, stream),
+      listRow('profile', 'Profile', '', orNone(['baseline', 'main', 'high']), stream),
       listRow(
         'tune',
         'Tune',
         '',
-        orNone(['film', 'animation', 'grain', 'stillimage', 'fastdecode', 'zerolatency'])!,
+        orNone(['film', 'animation', 'grain', 'stillimage', 'fastdecode', 'zerolatency']),
         stream,
       ),
       textRow('x264opts', 'x264 Options (separated by space)', '', stream),

@@ -4,15 +4,14 @@ import type { OpenStream } from './media-streams';
 /** Places in the shared memory that a stream writes its pictures to. */
 export class PicturePlaces {
   private readonly all = new Set<number>();
+  /** So many in all; fewer once pictures have been given back. */
+  private wanted = 0;
 
   constructor(
     private readonly memory: PixelMemory,
     private readonly stream: OpenStream,
     private readonly length: number,
   ) {}
-
-  /** So many in all; fewer once pictures have been given back. */
-  private wanted = 0;
 
   want(count: number) {
     this.wanted = count;

@@ -67,21 +67,18 @@ export class SoundQueue implements SoundSink {
     this.onClose();
   }
 
-  /** Adds what is heard from that position on; says whether there was anything. */
-  read(position: number, block: Float32Array): boolean {
+  /** Adds what is heard from that position on. */
+  read(position: number, block: Float32Array) {
     const end = position + block.length / channels;
-    let found = false;
     for (const { start, samples } of this.pieces) {
       const from = Math.max(position, start);
       const to = Math.min(end, start + samples.length / channels);
       if (from >= to) continue;
-      found = true;
       const source = (from - start) * channels;
       const target = (from - position) * channels;
       const count = (to - from) * channels;
       for (let index = 0; index < count; index++) block[target + index] += samples[source + index];
     }
-    return found;
   }
 
   /** Nothing before that position is read again. */
