@@ -43,7 +43,7 @@ export type RowType =
 
 type Choice = readonly [shown: string, value: SettingValue];
 
-export interface Row {
+interface Row {
   name: string;
   description: string;
   type: RowType;
