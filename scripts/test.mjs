@@ -8,7 +8,7 @@ setUp({ forTests: true });
 const root = fileURLToPath(new URL('..', import.meta.url));
 const checks = [
   ['types', 'tsc', '--noEmit'],
-  ['lint', 'biome', 'check', '.'],
+  ['lint', 'biome', 'check', '--error-on-warnings', '.'],
   ['tests', 'vitest', 'run', ...process.argv.slice(2)],
 ];
 const failed = checks.filter(([name, command, ...args]) => {
