@@ -1,4 +1,4 @@
-import { commonPart } from 'util/rect';
+import { commonPart, overlap } from 'util/rect';
 import x11, {
   type Callback,
   type Crtc,
@@ -143,12 +143,12 @@ export class Desktop {
         const shown = await reply<Crtc>(done => monitors.GetCrtcInfo(output.crtc, time, done));
         const mode = screen.modeinfos.find(({ id }) => id === shown.mode);
         const bounds = { x: shown.x, y: shown.y, width: shown.width, height: shown.height };
-        // The window manager tells one area for all screens together.
+        // The window manager tells one area for all screens together, if any, and some leave screens out.
         const area = { x: left, y: top, width: areaWidth, height: areaHeight };
         return {
           id,
           bounds: this.toPage(bounds),
-          workArea: this.toPage(left === undefined ? bounds : commonPart(bounds, area)),
+          workArea: this.toPage(overlap(bounds, area) > 0 ? commonPart(bounds, area) : bounds),
           scaleFactor: this.scaleFactor,
           refreshRate: mode ? Math.round(mode.dot_clock / (mode.h_total * mode.v_total)) || 60 : 60,
           rotation: Math.log2(shown.rotation & 15) * 90,
