@@ -6,6 +6,7 @@ import type { AddressInfo } from 'node:net';
 import { join } from 'node:path';
 import { promisify } from 'node:util';
 import { type PrivateDisplay, startDisplay } from 'test/display';
+import { eventually } from 'test/eventually';
 import { makeFolder } from 'test/folder';
 import { sleep } from 'util/time';
 import { afterAll, beforeAll, beforeEach, describe, expect, test, vi } from 'vitest';
@@ -15,9 +16,6 @@ import type { BrowserWindow } from './window';
 
 const run = promisify(execFile);
 const testPage = join(import.meta.dirname, 'test-page');
-
-/** The machine may have other things to do. */
-const eventually = <T>(check: () => T) => vi.waitFor(check, 10_000);
 
 const folder = makeFolder();
 let pagesFolder: string;

@@ -2,12 +2,11 @@ import { execFileSync } from 'node:child_process';
 import { chmod, mkdir, readFile, writeFile } from 'node:fs/promises';
 import { delimiter, join } from 'node:path';
 import { type PrivateDisplay, startDisplay } from 'test/display';
+import { eventually } from 'test/eventually';
 import { makeFolder } from 'test/folder';
 import { sleep } from 'util/time';
 import { afterEach, expect, test, vi } from 'vitest';
 import { SystemPrograms } from './system-programs';
-
-const eventually = <T>(check: () => T) => vi.waitFor(check, 10_000);
 
 const folder = makeFolder();
 const log = vi.fn();

@@ -1,10 +1,9 @@
 import { join } from 'node:path';
+import { eventually } from 'test/eventually';
 import { makeFolder } from 'test/folder';
 import { beforeAll, expect, test, vi } from 'vitest';
 import { buildProgram } from './test-page/build';
 import { WorkerProcess } from './worker-process';
-
-const eventually = <T>(check: () => T) => vi.waitFor(check, 10_000);
 
 let module: string;
 

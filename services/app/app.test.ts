@@ -4,6 +4,7 @@ import type { AppService } from 'services/app';
 import { startWorker } from 'services/core/worker.fixture';
 import type { PerformanceService } from 'services/performance';
 import type { SceneCollectionsService } from 'services/scene-collections';
+import { eventually } from 'test/eventually';
 import { makeFolder } from 'test/folder';
 import { startOnlineServices } from 'test/online-services';
 import { sleep } from 'util/time';
@@ -47,7 +48,7 @@ test('start and end wait for no server and for no failing service', async () => 
   });
   studio.receive('shutdown');
   expect(studio.channels().at(-1)).toBe('acknowledgeShutdown');
-  await vi.waitFor(() => expect(studio.channels()).toContain('shutdownComplete'), 4000);
+  await eventually(() => expect(studio.channels()).toContain('shutdownComplete'));
   expect(errors.mock.calls).toEqual([['Ending the monitoring failed:', new Error('on purpose')]]);
   expect(warnings).toHaveBeenCalledWith('The last statistics could not be sent in time');
   expect(JSON.parse(await readFile(join(studio.folder, 'appState'), 'utf8'))).toEqual({

@@ -4,6 +4,7 @@ import { startWorker } from 'services/core/worker.fixture';
 import type { CrashReporterService } from 'services/crash-reporter';
 import { EStreamingState, type StreamingService } from 'services/streaming';
 import type { UsageStatisticsService } from 'services/usage-statistics';
+import { eventually } from 'test/eventually';
 import { makeFolder } from 'test/folder';
 import { expect, test, vi } from 'vitest';
 
@@ -55,7 +56,7 @@ test('the file follows the run and keeps what others wrote into it', async () =>
   streaming.streamingStatusChange.next(EStreamingState.Reconnecting);
   reporter.beginShutdown();
   streaming.streamingStatusChange.next(EStreamingState.Offline);
-  await vi.waitFor(async () => expect((await written()).code).toBe('closing'));
+  await eventually(async () => expect((await written()).code).toBe('closing'));
   await reporter.endShutdown();
   expect(await written()).toEqual({
     code: 'clean_exit',

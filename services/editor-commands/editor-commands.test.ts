@@ -2,6 +2,7 @@ import type { Scene, SceneItem, TransformPatch } from 'services/scenes';
 import { findDifferences } from 'services/scenes/consistency.fixture';
 import { type Studio, startStudio } from 'services/scenes/studio.fixture';
 import type { Selection } from 'services/selection';
+import { eventually } from 'test/eventually';
 import { CenteringAxis } from 'util/scalable-rectangle';
 import { afterEach, beforeAll, beforeEach, expect, test, vi } from 'vitest';
 import type { CommandCall } from './commands';
@@ -338,7 +339,7 @@ test('what fails to be undone or redone is told, and ends the history', async ()
     method.mockImplementationOnce(fail);
     if (word === 'redoing') editor.redo();
     else editor.undo();
-    await vi.waitFor(() => expect(editor.state.operationInProgress).toBe(false));
+    await eventually(() => expect(editor.state.operationInProgress).toBe(false));
     expect([editor.nextUndo, editor.nextRedo]).toEqual([undefined, undefined]);
     expect(boxes.at(-1)).toMatchObject({
       type: 'error',
@@ -359,7 +360,7 @@ test('while a command runs, nothing is undone', async () => {
   expect(editor.state.undoMetadata).toHaveLength(2);
   resolve('done');
   expect(await result).toBe('done');
-  await vi.waitFor(() => expect(editor.state.operationInProgress).toBe(false));
+  await eventually(() => expect(editor.state.operationInProgress).toBe(false));
   editor.undo();
   expect(editor.state.undoMetadata).toHaveLength(1);
 

@@ -49,14 +49,18 @@ test('a usage event leaves at once, without a name for who is not logged in', as
 test('analytics events gather for 30 seconds, the last ones leave with the session', async () => {
   vi.useFakeTimers({ toFake: ['setTimeout', 'clearTimeout', 'performance'] });
   const pass = (milliseconds: number) => vi.advanceTimersByTimeAsync(milliseconds);
+  const batchArrives = async (count: number) => {
+    while (batches().length < count) await new Promise(resolve => setImmediate(resolve));
+  };
   statistics.recordClick('Footer', 'help');
   await pass(0);
+  await batchArrives(1);
   statistics.recordShown('Footer', 'tip');
-  statistics.recordAnalyticsEvent('Hardware', {});
   await pass(29_999);
-  await vi.waitFor(() => expect(batches()).toEqual([['Click']]));
+  statistics.recordAnalyticsEvent('Hardware', {});
   await pass(1);
-  await vi.waitFor(() => expect(batches().slice(1)).toEqual([['Shown', 'Hardware']]));
+  await batchArrives(2);
+  expect(batches()).toEqual([['Click'], ['Shown', 'Hardware']]);
 
   statistics.recordFeatureUsage('Projector');
   statistics.recordFeatureUsage('Projector');

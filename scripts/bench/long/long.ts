@@ -84,6 +84,7 @@ export async function run(minutes: number) {
     );
 
     let furthest = 0;
+    const usual: number[] = [];
     let settled = 0;
     let highest = 0;
     for (let minute = 1; minute <= minutes; minute++) {
@@ -93,17 +94,22 @@ export async function run(minutes: number) {
         if (Math.abs(offset) > Math.abs(furthest)) furthest = offset;
       }
       rmSync(file!);
+      // A picture that the machine was too busy for moves one flash; sound that drifts moves them all.
+      const median = soundOffsets.toSorted((a, b) => a - b)[Math.floor(soundOffsets.length / 2)];
+      usual.push(median);
       const memory = memoryOf(engine);
       if (minute <= warmUpMinutes) settled = memory;
       highest = Math.max(highest, memory);
       console.log(
-        `${minute} min: sound at most ${furthest.toFixed(1)} ms after the picture,`,
+        `${minute} min: sound usually ${median.toFixed(1)} ms after the picture, at most ${furthest.toFixed(1)},`,
         `${soundOffsets.length} beeps, ${memory.toFixed(0)} MB`,
       );
     }
     const { contexts, droppedFrames } = await engine.report('figures');
     return {
       furthestMs: furthest,
+      /** Between the medians of all minutes. */
+      driftMs: Math.max(...usual) - Math.min(...usual),
       growthMB: highest - settled,
       skippedFrames: contexts[0].skippedFrames,
       droppedFrames,
