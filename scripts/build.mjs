@@ -30,7 +30,7 @@ function filesIn(path) {
   if (!existsSync(path)) return [];
   if (!statSync(path).isDirectory()) return [path];
   return readdirSync(path, { recursive: true, withFileTypes: true })
-    .filter(entry => entry.isFile() && !/\.test\.tsx?$/.test(entry.name))
+    .filter(entry => entry.isFile() && !/\.(test|fixture)\.tsx?$/.test(entry.name))
     .map(entry => join(entry.parentPath ?? entry.path, entry.name));
 }
 
