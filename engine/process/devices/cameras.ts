@@ -13,17 +13,19 @@ export class Cameras {
   async list(): Promise<Camera[]> {
     const folder = '/sys/class/video4linux';
     const names = await readdir(folder).catch(() => []);
-    const found = new Map<string, Camera | null>();
-    for (const name of names.sort()) {
-      const description = await readFile(`${folder}/${name}/name`, 'utf8').catch(() => name);
-      const key = `${name} ${description}`;
-      const known = this.known.get(key);
-      const camera = known === undefined ? await describe(`/dev/${name}`, description) : known;
-      found.set(key, camera);
-    }
-    this.known = found;
+    // All at once: the studio waits for this list when it starts.
+    const found = await Promise.all(
+      names.sort().map(async name => {
+        const description = await readFile(`${folder}/${name}/name`, 'utf8').catch(() => name);
+        const key = `${name} ${description}`;
+        const known = this.known.get(key);
+        const camera = known === undefined ? await describe(`/dev/${name}`, description) : known;
+        return [key, camera] as const;
+      }),
+    );
+    this.known = new Map(found);
     const tests = Object.keys(this.testDevices).map(id => ({ id, description: id }));
-    return [...[...found.values()].filter(camera => camera !== null), ...tests];
+    return [...found.flatMap(([, camera]) => camera ?? []), ...tests];
   }
 
   /** What ffmpeg needs to open it; null for a camera that isn't there. */

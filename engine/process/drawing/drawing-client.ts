@@ -1,4 +1,5 @@
 import { Worker } from 'node:worker_threads';
+import { within } from 'util/time';
 import type { DecodedPicture } from './decode-picture';
 import type { Drawing } from './drawing';
 
@@ -14,6 +15,9 @@ export interface Answer {
   error?: string;
 }
 
+/** A file on a disk that no longer answers must not hold up all others. */
+const LONGEST_WAIT_MS = 20_000;
+
 /** A thread that does one task after the other, so that few pictures lie in memory at once. */
 class DrawingThread {
   private worker: Worker | null = null;
@@ -23,8 +27,9 @@ class DrawingThread {
   constructor(private readonly file: URL) {}
 
   do(task: keyof Drawing, values: unknown[]): Promise<unknown> {
-    const result = this.last.then(() => this.ask(task, values));
-    this.last = result.catch(() => {});
+    const { last } = this;
+    const result = last.then(() => this.ask(task, values));
+    this.last = last.then(() => within(LONGEST_WAIT_MS, result)).catch(() => {});
     return result;
   }
 
