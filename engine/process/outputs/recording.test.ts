@@ -130,6 +130,19 @@ describe.concurrent('a recording', () => {
     expect((await inspect(file!)).frames).toBeGreaterThan(20);
   });
 
+  test('asks a disk that no longer answers only once', async () => {
+    let questions = 0;
+    const freeBytes = async () => (++questions === 1 ? 1e9 : new Promise<never>(() => {}));
+    const studio = new TestStudio(undefined, { freeBytes });
+    studio.apply(start(recordingTo(path.join(folder, 'silent'))));
+    await studio.until('recording', 'start');
+    await sleep(2500);
+    studio.apply(stop);
+    await studio.until('recording', 'wrote');
+    await studio.close();
+    expect(questions).toBe(2);
+  });
+
   test.each([
     { name: 'a folder that is a file', file: { folder: '/dev/null/x' }, audio: [track], code: -1 },
     { name: 'where none can be made', file: { folder: '/proc/x/y' }, audio: [track], code: -1 },

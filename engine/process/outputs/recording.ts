@@ -76,10 +76,9 @@ export class Recording {
     } catch {
       return this.finish(unwritable(request.file.folder));
     }
-    await this.checkDisk();
+    await this.watchDisk();
     if (this.stopping || this.failure) return this.finish(null);
 
-    this.watch = setInterval(() => void this.checkDisk(), 1000);
     this.feed = this.encoders.join(
       {
         context: request.context,
@@ -174,11 +173,13 @@ export class Recording {
     this.next = { path: await reserveFile(file.folder, name, extension, overwrite), from };
   }
 
-  private async checkDisk() {
+  /** One question at a time: those to a disk that no longer answers would hold up all other files. */
+  private async watchDisk() {
     const free = await this.readFreeBytes(this.request.file.folder).catch(() => null);
     if (free !== null && free < leastFreeBytes) {
       this.fail({ code: code.diskFull, error: 'The disk is full' });
     }
+    if (!this.stopping) this.watch = setTimeout(() => void this.watchDisk(), 1000);
   }
 
   private toFailure({ kind, message }: { kind: 'disk full' | 'other'; message: string }): Failure {
@@ -193,7 +194,7 @@ export class Recording {
   }
 
   private async finish(failure: Failure | null) {
-    clearInterval(this.watch);
+    clearTimeout(this.watch);
     this.failure ??= failure;
     this.stopping = true;
     this.closePrevious();
