@@ -28,9 +28,12 @@ function useDialogs(): Dialog[] {
       setDialogs([]);
       timer = setTimeout(() => setDialogs(updateDialogs([], options)), replacementPause);
     };
-    update(WindowsService.state.child);
     const subscription = WindowsService.windowUpdated.subscribe(({ windowId, options }) => {
       if (windowId === 'child') update(options);
+    });
+    // The worker answers after it has heard of the subscription: no dialog falls between the two.
+    void WindowsService.actions.return.getChildWindowOptions().then(options => {
+      if (!subscription.closed) update(options);
     });
     return () => {
       subscription.unsubscribe();
