@@ -46,8 +46,9 @@ for (const stream of [process.stdout, process.stderr]) stream.on('error', () => 
 const log = new Log(join(userData, 'app.log'));
 for (const line of banner(process.env.TARVO_VERSION ?? '')) log.info(line);
 
+await runUpdateSteps(() => new Studio({ folders, instance, log }).open());
+
 // A run with its own data is a test, and leaves the user's desktop alone.
 if (!process.env.TARVO_CACHE_DIR) {
   registerLinkHandler([process.execPath, process.argv[1]], log.error);
 }
-await runUpdateSteps(() => new Studio({ folders, instance, log }).open());
