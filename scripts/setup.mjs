@@ -13,6 +13,8 @@ const packagesToStart = {
   ffmpeg: 'ffmpeg',
   zenity: 'zenity',
   'xdg-open': 'xdg-utils',
+  pactl: 'pulseaudio-utils',
+  '/usr/share/fonts/truetype/noto/NotoColorEmoji.ttf': 'fonts-noto-color-emoji',
 };
 const packagesToTest = {
   ...packagesToStart,
@@ -20,6 +22,8 @@ const packagesToTest = {
   openbox: 'openbox',
   xdotool: 'xdotool',
   xprop: 'x11-utils',
+  xrandr: 'x11-xserver-utils',
+  pulseaudio: 'pulseaudio',
   ps: 'procps',
   openssl: 'openssl',
   nginx: 'nginx',
