@@ -33,7 +33,7 @@ export default defineConfig({
         extends: true,
         test: {
           name: 'program',
-          include: ['test/**/*.run.ts'],
+          include: ['test/runs/*.run.ts'],
           globalSetup: 'scripts/build.mjs',
           fileParallelism: false,
           ...slow,

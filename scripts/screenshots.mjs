@@ -13,10 +13,10 @@ const { runnerImport } = await import('vite');
 const root = fileURLToPath(new URL('..', import.meta.url));
 const load = async file =>
   (await runnerImport(join(root, file), { resolve: { tsconfigPaths: true } })).module;
-const { startDisplay } = await load('test/display.ts');
-const { showExampleScene } = await load('test/example-scene.ts');
-const { Preview } = await load('test/preview.ts');
-const { RunningStudio } = await load('test/studio.ts');
+const { startDisplay } = await load('test/helpers/display.ts');
+const { showExampleScene } = await load('test/helpers/example-scene.ts');
+const { Preview } = await load('test/helpers/preview.ts');
+const { RunningStudio } = await load('test/helpers/studio.ts');
 const { themeIds } = await load('util/theme-ids.ts');
 
 const display = await startDisplay();

@@ -5,17 +5,17 @@ import { createServer } from 'node:http';
 import type { AddressInfo } from 'node:net';
 import { join } from 'node:path';
 import { promisify } from 'node:util';
-import { type PrivateDisplay, startDisplay } from 'test/display';
-import { eventually } from 'test/eventually';
-import { makeFolder } from 'test/folder';
+import { type PrivateDisplay, startDisplay } from 'test/helpers/display';
+import { eventually } from 'test/helpers/eventually';
+import { makeFolder } from 'test/helpers/folder';
 import { sleep } from 'util/time';
 import { afterAll, beforeAll, beforeEach, describe, expect, test, vi } from 'vitest';
 import { createShell, type Shell, type WindowOptions } from './index';
-import { buildPages, buildProgram } from './test-page/build';
+import { buildPages, buildProgram } from './page.fixture/build';
 import type { BrowserWindow } from './window';
 
 const run = promisify(execFile);
-const testPage = join(import.meta.dirname, 'test-page');
+const testPage = join(import.meta.dirname, 'page.fixture');
 
 const folder = makeFolder();
 let pagesFolder: string;

@@ -1,9 +1,9 @@
 import { execFileSync } from 'node:child_process';
 import { chmod, mkdir, readFile, writeFile } from 'node:fs/promises';
 import { delimiter, join } from 'node:path';
-import { type PrivateDisplay, startDisplay } from 'test/display';
-import { eventually } from 'test/eventually';
-import { makeFolder } from 'test/folder';
+import { type PrivateDisplay, startDisplay } from 'test/helpers/display';
+import { eventually } from 'test/helpers/eventually';
+import { makeFolder } from 'test/helpers/folder';
 import { sleep } from 'util/time';
 import { afterEach, expect, test, vi } from 'vitest';
 import { SystemPrograms } from './system-programs';

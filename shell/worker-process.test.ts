@@ -1,14 +1,14 @@
 import { join } from 'node:path';
-import { eventually } from 'test/eventually';
-import { makeFolder } from 'test/folder';
+import { eventually } from 'test/helpers/eventually';
+import { makeFolder } from 'test/helpers/folder';
 import { beforeAll, expect, test, vi } from 'vitest';
-import { buildProgram } from './test-page/build';
+import { buildProgram } from './page.fixture/build';
 import { WorkerProcess } from './worker-process';
 
 let module: string;
 
 beforeAll(async () => {
-  module = await buildProgram(join(import.meta.dirname, 'test-page/worker.ts'), makeFolder());
+  module = await buildProgram(join(import.meta.dirname, 'page.fixture/worker.ts'), makeFolder());
 });
 
 test('the worker gets its start record, talks in order but for what has no text, gets answers, and is missed', async () => {

@@ -2,7 +2,7 @@ import { readdir, readFile, writeFile } from 'node:fs/promises';
 import { createServer, type RequestListener, type Server } from 'node:http';
 import type { AddressInfo } from 'node:net';
 import { join } from 'node:path';
-import { makeFolder } from 'test/folder';
+import { makeFolder } from 'test/helpers/folder';
 import { afterEach, expect, test, vi } from 'vitest';
 import { type DownloadProgress, downloadFile, getChecksum } from './download';
 import { lazyModule } from './lazy-module';

@@ -1,6 +1,6 @@
 import { mkdirSync, writeFileSync } from 'node:fs';
 import { join } from 'node:path';
-import { makeFolder } from 'test/folder';
+import { makeFolder } from 'test/helpers/folder';
 import { expect, test } from 'vitest';
 import { takeSingleInstance } from './single-instance';
 

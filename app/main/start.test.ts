@@ -1,6 +1,6 @@
 import { readFileSync, writeFileSync } from 'node:fs';
 import { join } from 'node:path';
-import { makeFolder } from 'test/folder';
+import { makeFolder } from 'test/helpers/folder';
 import { afterEach, expect, test, vi } from 'vitest';
 import { humanFileSize, releaseChannelOf } from './build-info';
 import { Log } from './log';

@@ -15,7 +15,7 @@ import {
 } from '.';
 import threadSource from './engine-thread.js?raw';
 
-const standIn = join(import.meta.dirname, 'stand-in-engine.mjs');
+const standIn = join(import.meta.dirname, 'engine.fixture.mjs');
 
 interface Told {
   pid?: number;

@@ -2,7 +2,7 @@ import { readdirSync, readFileSync } from 'node:fs';
 import { availableParallelism } from 'node:os';
 
 /** The system counts a process's time in hundredths of a second. */
-const TICK_MS = 10;
+const tickMs = 10;
 
 /** How busy this process and the commands that it runs keep the machine. */
 export class LoadMeter {
@@ -37,7 +37,7 @@ const childProcesses = (): string[] =>
 const processorTime = (id: string): number | null =>
   read(() => {
     const fields = readFileSync(`/proc/${id}/stat`, 'utf8').split(') ').at(-1)!.split(' ');
-    return (Number(fields[11]) + Number(fields[12])) * TICK_MS;
+    return (Number(fields[11]) + Number(fields[12])) * tickMs;
   }, null);
 
 /** A thread or a process may just have ended, and other systems have no such files. */

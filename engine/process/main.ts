@@ -16,7 +16,7 @@ import { OutputsThread } from './outputs';
 import { PicturesSide } from './pictures';
 import { SoundSide } from './sound';
 
-const FIGURES_EVERY_MS = 1000;
+const figuresEveryMs = 1000;
 
 interface Engine {
   sound: SoundSide;
@@ -88,7 +88,7 @@ function reportFigures({ outputs, pictures }: Engine) {
         encodedFrames: encodedFrames.get(contextId) ?? 0,
       })),
     });
-  }, FIGURES_EVERY_MS).unref();
+  }, figuresEveryMs).unref();
 }
 
 /** Where the system allows it. The commands that decode and encode take it over. */
@@ -101,10 +101,10 @@ function comeFirst() {
 }
 
 /** A file on a disk that no longer answers never gets finished; nobody would end this process later. */
-const LAST_CHANCE_MS = 30_000;
+const lastChanceMs = 30_000;
 
 async function end() {
-  setTimeout(() => process.exit(1), LAST_CHANCE_MS);
+  setTimeout(() => process.exit(1), lastChanceMs);
   try {
     await engine?.outputs.end();
     engine?.sound.close();

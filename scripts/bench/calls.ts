@@ -2,7 +2,7 @@ import { mkdtemp, rm } from 'node:fs/promises';
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';
 import { createShell } from 'shell/index';
-import { buildPages, buildProgram } from 'shell/test-page/build';
+import { buildPages, buildProgram } from 'shell/page.fixture/build';
 import { WorkerProcess } from 'shell/worker-process';
 
 interface Medians {

@@ -1,7 +1,7 @@
 import { mkdtempSync, rmSync } from 'node:fs';
 import { availableParallelism, tmpdir } from 'node:os';
 import { join } from 'node:path';
-import { context, program } from 'engine/process/pictures/test-records';
+import { context, program } from 'engine/process/pictures/records.fixture';
 import { sleep } from 'util/time';
 import { Engine } from './engine/engine';
 import { busyScene } from './engine/scene';

@@ -1,6 +1,6 @@
-import { startDisplay } from 'test/display';
-import { Preview } from 'test/preview';
-import { RunningStudio, waitFor } from 'test/studio';
+import { startDisplay } from 'test/helpers/display';
+import { Preview } from 'test/helpers/preview';
+import { RunningStudio, waitFor } from 'test/helpers/studio';
 import { sleep } from 'util/time';
 
 const jumps = 100;

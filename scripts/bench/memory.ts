@@ -1,6 +1,6 @@
 import { readFileSync } from 'node:fs';
-import { startDisplay } from 'test/display';
-import { type RunningProcess, RunningStudio, waitFor } from 'test/studio';
+import { startDisplay } from 'test/helpers/display';
+import { type RunningProcess, RunningStudio, waitFor } from 'test/helpers/studio';
 import { sleep } from 'util/time';
 
 /** What counts as one part of the program, by its command line. */

@@ -1,9 +1,9 @@
 import { mkdtempSync, rmSync } from 'node:fs';
 import { availableParallelism, tmpdir } from 'node:os';
 import { join } from 'node:path';
-import { context, program } from 'engine/process/pictures/test-records';
+import { context, program } from 'engine/process/pictures/records.fixture';
 import type { Change, EncoderSettings, StreamName } from 'engine/protocol';
-import { RtmpServer } from 'test/rtmp-server';
+import { RtmpServer } from 'test/stand-ins/rtmp-server';
 import { sleep } from 'util/time';
 import { Engine } from './engine/engine';
 import { busyScene } from './engine/scene';

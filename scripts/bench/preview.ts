@@ -1,5 +1,5 @@
-import { context, display, input, program, scene } from 'engine/process/pictures/test-records';
-import { connectPage, watchDisplay } from 'engine/process/previews/test-page';
+import { context, display, input, program, scene } from 'engine/process/pictures/records.fixture';
+import { connectPage, watchDisplay } from 'engine/process/previews/page.fixture';
 import { sleep } from 'util/time';
 import { Engine } from './engine/engine';
 

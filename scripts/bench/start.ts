@@ -1,8 +1,8 @@
 import { mkdtempSync, rmSync } from 'node:fs';
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';
-import { startDisplay } from 'test/display';
-import { RunningStudio, waitFor } from 'test/studio';
+import { startDisplay } from 'test/helpers/display';
+import { RunningStudio, waitFor } from 'test/helpers/studio';
 import { BrowserPipe } from 'util/browser-pipe';
 
 const runs = 5;

@@ -2,10 +2,10 @@ import { mkdtemp, rm } from 'node:fs/promises';
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';
 import { createShell } from 'shell/index';
-import { buildPages, buildProgram } from 'shell/test-page/build';
+import { buildPages, buildProgram } from 'shell/page.fixture/build';
 import type { ShellWindow } from 'shell/types';
 import { WorkerProcess } from 'shell/worker-process';
-import { createStartRecord } from 'test/start-record';
+import { createStartRecord } from 'test/helpers/start-record';
 import { sleep } from 'util/time';
 
 const changeCount = 300_000;

@@ -1,6 +1,6 @@
 import type { Ipc } from 'shell/client/ipc';
-import { makeFolder } from 'test/folder';
-import { createStartRecord } from 'test/start-record';
+import { makeFolder } from 'test/helpers/folder';
+import { createStartRecord } from 'test/helpers/start-record';
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';
 import type { CounterService, ThingsService } from './windows.fixture';
 

@@ -4,9 +4,9 @@ import type { AppService } from 'services/app';
 import { startWorker } from 'services/core/worker.fixture';
 import type { PerformanceService } from 'services/performance';
 import type { SceneCollectionsService } from 'services/scene-collections';
-import { eventually } from 'test/eventually';
-import { makeFolder } from 'test/folder';
-import { startOnlineServices } from 'test/online-services';
+import { eventually } from 'test/helpers/eventually';
+import { makeFolder } from 'test/helpers/folder';
+import { startOnlineServices } from 'test/stand-ins/online-services';
 import { sleep } from 'util/time';
 import { afterEach, expect, test, vi } from 'vitest';
 

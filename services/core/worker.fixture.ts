@@ -1,6 +1,6 @@
 import type { Service } from 'services/core';
-import { makeFolder } from 'test/folder';
-import { createStartRecord, type StartOptions } from 'test/start-record';
+import { makeFolder } from 'test/helpers/folder';
+import { createStartRecord, type StartOptions } from 'test/helpers/start-record';
 import type { FileWrites } from 'util/file-writes';
 import { afterAll, vi } from 'vitest';
 

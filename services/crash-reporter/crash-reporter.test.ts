@@ -4,8 +4,8 @@ import { startWorker } from 'services/core/worker.fixture';
 import type { CrashReporterService } from 'services/crash-reporter';
 import { EStreamingState, type StreamingService } from 'services/streaming';
 import type { UsageStatisticsService } from 'services/usage-statistics';
-import { eventually } from 'test/eventually';
-import { makeFolder } from 'test/folder';
+import { eventually } from 'test/helpers/eventually';
+import { makeFolder } from 'test/helpers/folder';
 import { expect, test, vi } from 'vitest';
 
 /** Starts a run after one that left this text. */

@@ -2,7 +2,7 @@ import type { Scene, SceneItem, TransformPatch } from 'services/scenes';
 import { findDifferences } from 'services/scenes/consistency.fixture';
 import { type Studio, startStudio } from 'services/scenes/studio.fixture';
 import type { Selection } from 'services/selection';
-import { eventually } from 'test/eventually';
+import { eventually } from 'test/helpers/eventually';
 import { CenteringAxis } from 'util/scalable-rectangle';
 import { afterEach, beforeAll, beforeEach, expect, test, vi } from 'vitest';
 import type { CommandCall } from './commands';

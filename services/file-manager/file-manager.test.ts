@@ -2,7 +2,7 @@ import { readFile, writeFile } from 'node:fs/promises';
 import { join } from 'node:path';
 import { startWorker } from 'services/core/worker.fixture';
 import type { FileManagerService } from 'services/file-manager';
-import { makeFolder } from 'test/folder';
+import { makeFolder } from 'test/helpers/folder';
 import { expect, test } from 'vitest';
 
 test('reads see what is still on its way to the disk, and refuse what is no JSON', async () => {

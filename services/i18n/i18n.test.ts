@@ -3,7 +3,7 @@ import { join } from 'node:path';
 import { runInNewContext } from 'node:vm';
 import { startWorker } from 'services/core/worker.fixture';
 import type { I18nService } from 'services/i18n';
-import { makeFolder } from 'test/folder';
+import { makeFolder } from 'test/helpers/folder';
 import { expect, test, vi } from 'vitest';
 import { type EmbeddedPage, getLanguageCookie, keepLanguageCookie } from './language-cookie';
 

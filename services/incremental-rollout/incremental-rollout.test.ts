@@ -1,7 +1,7 @@
 import { startWorker } from 'services/core/worker.fixture';
 import { EAvailableFeatures, type IncrementalRolloutService } from 'services/incremental-rollout';
 import type { UserService } from 'services/user';
-import { startOnlineServices } from 'test/online-services';
+import { startOnlineServices } from 'test/stand-ins/online-services';
 import { expect, test, vi } from 'vitest';
 
 test('a login adds the features of the account, a logout leaves those of the command line', async () => {

@@ -1,6 +1,6 @@
 import { startWorker } from 'services/core/worker.fixture';
 import type { MagicLinkService } from 'services/magic-link';
-import { noHosts, startOnlineServices } from 'test/online-services';
+import { noHosts, startOnlineServices } from 'test/stand-ins/online-services';
 import { expect, test, vi } from 'vitest';
 
 const startService = async (env: Record<string, string>) => {

@@ -2,7 +2,7 @@ import { mkdirSync, writeFileSync } from 'node:fs';
 import { join } from 'node:path';
 import type { Settings } from 'obs-api';
 import type { Observable } from 'rxjs';
-import { makeFolder } from 'test/folder';
+import { makeFolder } from 'test/helpers/folder';
 import { afterEach, beforeAll, beforeEach, expect, test, vi } from 'vitest';
 import { findDifferences } from './consistency.fixture';
 import type { Scene, SceneNode } from './index';

@@ -1,6 +1,6 @@
 import { startWorker } from 'services/core/worker.fixture';
 import type { UsageStatisticsService } from 'services/usage-statistics';
-import { startOnlineServices } from 'test/online-services';
+import { startOnlineServices } from 'test/stand-ins/online-services';
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';
 
 let online: Awaited<ReturnType<typeof startOnlineServices>>;

@@ -1,7 +1,7 @@
 import type { PixelMemory } from './pixel-memory';
 
 /** Larger pictures are refused: the compositor's lines hold no more. */
-export const MOST_PIXELS_A_SIDE = 16384;
+export const mostPixelsASide = 16384;
 
 let lastVersion = 0;
 
@@ -25,9 +25,7 @@ export class Bitmap {
 
   /** The pixels are whatever lay there before. */
   static create(memory: PixelMemory, width: number, height: number): Bitmap {
-    if (
-      !(width >= 1 && height >= 1 && width <= MOST_PIXELS_A_SIDE && height <= MOST_PIXELS_A_SIDE)
-    ) {
+    if (!(width >= 1 && height >= 1 && width <= mostPixelsASide && height <= mostPixelsASide)) {
       throw new Error(`A picture of ${width}x${height} pixels is not possible`);
     }
     const stride = Math.ceil(width / 8) * 32;

@@ -27,32 +27,32 @@ class Control {
   kind: i32;
 }
 
-const CONTROL: usize = 4096;
-const JOB: usize = 4160;
+const controlAt: usize = 4096;
+const jobAt: usize = 4160;
 
 /** Runs in every helping thread, for ever. `scratch` is memory of its own. */
 export function help(scratch: usize): void {
-  const control = changetype<Control>(CONTROL);
+  const control = changetype<Control>(controlAt);
   let seen = 0;
   while (true) {
-    atomic.wait<i32>(CONTROL, seen, -1);
-    seen = atomic.load<i32>(CONTROL);
-    atomic.add<i32>(CONTROL + offsetof<Control>('active'), 1);
-    if (atomic.load<i32>(CONTROL + offsetof<Control>('open'))) takeBands(control, scratch);
-    atomic.sub<i32>(CONTROL + offsetof<Control>('active'), 1);
-    atomic.notify(CONTROL + offsetof<Control>('active'), 1);
+    atomic.wait<i32>(controlAt, seen, -1);
+    seen = atomic.load<i32>(controlAt);
+    atomic.add<i32>(controlAt + offsetof<Control>('active'), 1);
+    if (atomic.load<i32>(controlAt + offsetof<Control>('open'))) takeBands(control, scratch);
+    atomic.sub<i32>(controlAt + offsetof<Control>('active'), 1);
+    atomic.notify(controlAt + offsetof<Control>('active'), 1);
   }
 }
 
 /** Carries out the job that lies in memory, with the help of the threads that wake in time. */
 export function run(scratch: usize): void {
-  const control = changetype<Control>(CONTROL);
-  const open = CONTROL + offsetof<Control>('open');
-  const active = CONTROL + offsetof<Control>('active');
-  atomic.store<i32>(CONTROL + offsetof<Control>('nextRow'), 0);
+  const control = changetype<Control>(controlAt);
+  const open = controlAt + offsetof<Control>('open');
+  const active = controlAt + offsetof<Control>('active');
+  atomic.store<i32>(controlAt + offsetof<Control>('nextRow'), 0);
   atomic.store<i32>(open, 1);
-  atomic.add<i32>(CONTROL, 1);
-  atomic.notify(CONTROL, -1);
+  atomic.add<i32>(controlAt, 1);
+  atomic.notify(controlAt, -1);
   takeBands(control, scratch);
   atomic.store<i32>(open, 0);
   for (let count = atomic.load<i32>(active); count > 0; count = atomic.load<i32>(active)) {
@@ -62,7 +62,7 @@ export function run(scratch: usize): void {
 
 /** The same for a job that is too small to wake anyone. */
 export function runAlone(scratch: usize): void {
-  const control = changetype<Control>(CONTROL);
+  const control = changetype<Control>(controlAt);
   doRows(control.kind, 0, control.rows, scratch);
 }
 
@@ -70,18 +70,18 @@ function takeBands(control: Control, scratch: usize): void {
   const rows = control.rows;
   const step = control.rowsInBand;
   while (true) {
-    const first = atomic.add<i32>(CONTROL + offsetof<Control>('nextRow'), step);
+    const first = atomic.add<i32>(controlAt + offsetof<Control>('nextRow'), step);
     if (first >= rows) return;
     doRows(control.kind, first, min(first + step, rows), scratch);
   }
 }
 
 function doRows(kind: i32, first: i32, end: i32, scratch: usize): void {
-  if (kind == 0) composeRows(changetype<ComposeJob>(JOB), first, end, scratch);
-  else if (kind == 1) halveRows(changetype<HalveJob>(JOB), first, end);
-  else if (kind == 2) unfoldRows(changetype<UnfoldJob>(JOB), first, end);
-  else if (kind == 3) premultiplyRows(changetype<PremultiplyJob>(JOB), first, end);
-  else if (kind == 4) recolourRows(changetype<RecolourJob>(JOB), first, end);
-  else if (kind == 5) keyOutRows(changetype<KeyJob>(JOB), first, end);
-  else if (kind == 6) sharpenRows(changetype<SharpenJob>(JOB), first, end);
+  if (kind == 0) composeRows(changetype<ComposeJob>(jobAt), first, end, scratch);
+  else if (kind == 1) halveRows(changetype<HalveJob>(jobAt), first, end);
+  else if (kind == 2) unfoldRows(changetype<UnfoldJob>(jobAt), first, end);
+  else if (kind == 3) premultiplyRows(changetype<PremultiplyJob>(jobAt), first, end);
+  else if (kind == 4) recolourRows(changetype<RecolourJob>(jobAt), first, end);
+  else if (kind == 5) keyOutRows(changetype<KeyJob>(jobAt), first, end);
+  else if (kind == 6) sharpenRows(changetype<SharpenJob>(jobAt), first, end);
 }

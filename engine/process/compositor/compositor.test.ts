@@ -2,9 +2,9 @@ import { itemMatrix } from 'util/item-geometry';
 import { afterAll, beforeAll, describe, expect, test } from 'vitest';
 import { Bitmap } from './bitmap';
 import type { Compositor } from './compositor';
+import { createTestCompositor } from './compositor.fixture';
 import { Blending, type Layer } from './layers';
 import { planarLength } from './planar-length';
-import { createTestCompositor } from './test-compositor';
 
 let compositor: Compositor;
 beforeAll(async () => {

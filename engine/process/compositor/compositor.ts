@@ -15,9 +15,9 @@ export interface Surface {
   planarIsCurrent: boolean;
 }
 
-const OPAQUE_BLACK = 0xff000000;
-const CONTROL_WORD = 4096 / 4;
-const JOB_WORD = 4160 / 4;
+const opaqueBlack = 0xff000000;
+const controlWord = 4096 / 4;
+const jobWord = 4160 / 4;
 const Kind = {
   compose: 0,
   halve: 1,
@@ -28,11 +28,11 @@ const Kind = {
   sharpen: 6,
 } as const;
 /** Colours a side of a table for `recolour`. */
-export const TABLE_SIDE = 32;
-const WORDS_IN_LAYER = 22;
-const SCRATCH_BYTES = 2 * 65536 + 512;
+export const tableSide = 32;
+const wordsInLayer = 22;
+const scratchBytes = 2 * 65536 + 512;
 /** Waking the other threads takes longer than this many pixels. */
-const SMALL_JOB = 40_000;
+const smallJob = 40_000;
 
 /** Which colours become transparent. Each row weighs red, green and blue into one value from 0 to 1. */
 export interface ColourKey {
@@ -55,12 +55,12 @@ export class Compositor {
   private readonly real = new Float32Array(this.memory.memory.buffer, 0, 2048);
   private readonly run: (scratch: number) => void;
   private readonly runAlone: (scratch: number) => void;
-  private readonly scratch = this.memory.allocate(SCRATCH_BYTES);
+  private readonly scratch = this.memory.allocate(scratchBytes);
   private readonly threads: Worker[] = [];
   private layerAddress = 0;
   private layerRoom = 0;
   /** Layers and the versions of their pictures, as numbers. */
-  private recipe = new Float64Array(64 * (WORDS_IN_LAYER + 1));
+  private recipe = new Float64Array(64 * (wordsInLayer + 1));
 
   constructor(module: WebAssembly.Module, threadCount = 4) {
     const imports = { env: { memory: this.memory.memory } };
@@ -76,7 +76,7 @@ export class Compositor {
           workerData: {
             module,
             memory: this.memory.memory,
-            scratch: this.memory.allocate(SCRATCH_BYTES),
+            scratch: this.memory.allocate(scratchBytes),
           },
         },
       );
@@ -124,7 +124,7 @@ export class Compositor {
     options: { background?: number; planar?: boolean } = {},
   ) {
     const { bitmap } = surface;
-    const background = options.background ?? OPAQUE_BLACK;
+    const background = options.background ?? opaqueBlack;
     const prepared = layers.flatMap(layer => prepareLayer(layer, bitmap) ?? []);
     const lowest = Math.max(
       0,
@@ -201,7 +201,7 @@ export class Compositor {
       1 / Math.max(smoothness, 1e-3),
       spill > 0 ? 1 / spill : 1e6,
     ];
-    this.real.set(numbers, JOB_WORD + 5);
+    this.real.set(numbers, jobWord + 5);
     const words = [picture.width, bitmap.address, bitmap.stride];
     this.filter(surface, picture, Kind.keyOut, words, ...numbers);
     bitmap.opaque = false;
@@ -301,7 +301,7 @@ export class Compositor {
   }
 
   private writeRecipe(layers: PreparedLayer[], background: number): number {
-    const length = 1 + layers.length * (WORDS_IN_LAYER + 1);
+    const length = 1 + layers.length * (wordsInLayer + 1);
     if (this.recipe.length < length) this.recipe = new Float64Array(length * 2);
     const { recipe } = this;
     recipe[0] = background;
@@ -331,7 +331,7 @@ export class Compositor {
       recipe[at + 20] = layer.nearest ? 1 : 0;
       recipe[at + 21] = layer.startRow;
       recipe[at + 22] = layer.endRow;
-      at += WORDS_IN_LAYER + 1;
+      at += wordsInLayer + 1;
     }
     return length;
   }
@@ -349,15 +349,15 @@ export class Compositor {
     if (layers.length > this.layerRoom) {
       if (this.layerAddress) this.memory.release(this.layerAddress);
       this.layerRoom = Math.max(64, layers.length * 2);
-      this.layerAddress = this.memory.allocate(this.layerRoom * WORDS_IN_LAYER * 4);
+      this.layerAddress = this.memory.allocate(this.layerRoom * wordsInLayer * 4);
     }
     const { buffer } = this.memory.memory;
-    const whole = new Int32Array(buffer, this.layerAddress, layers.length * WORDS_IN_LAYER);
-    const real = new Float32Array(buffer, this.layerAddress, layers.length * WORDS_IN_LAYER);
+    const whole = new Int32Array(buffer, this.layerAddress, layers.length * wordsInLayer);
+    const real = new Float32Array(buffer, this.layerAddress, layers.length * wordsInLayer);
     for (let layer = 0; layer < layers.length; layer++) {
-      const from = 2 + layer * (WORDS_IN_LAYER + 1);
-      const to = layer * WORDS_IN_LAYER;
-      for (let word = 0; word < WORDS_IN_LAYER; word++) {
+      const from = 2 + layer * (wordsInLayer + 1);
+      const to = layer * wordsInLayer;
+      for (let word = 0; word < wordsInLayer; word++) {
         const numbers = word >= 2 && word < 12 ? real : whole;
         numbers[to + word] = this.recipe[from + word];
       }
@@ -366,12 +366,12 @@ export class Compositor {
 
   private do(kind: number, width: number, height: number, job: readonly number[]) {
     const { words } = this;
-    words[CONTROL_WORD + 4] = height;
+    words[controlWord + 4] = height;
     // Whole pairs of rows, several bands for each thread so that none waits long for the last.
-    words[CONTROL_WORD + 5] = Math.max(2, Math.ceil(height / (this.threads.length + 1) / 12) * 2);
-    words[CONTROL_WORD + 6] = kind;
-    for (let index = 0; index < job.length; index++) words[JOB_WORD + index] = job[index];
-    if (width * height < SMALL_JOB) this.runAlone(this.scratch);
+    words[controlWord + 5] = Math.max(2, Math.ceil(height / (this.threads.length + 1) / 12) * 2);
+    words[controlWord + 6] = kind;
+    for (let index = 0; index < job.length; index++) words[jobWord + index] = job[index];
+    if (width * height < smallJob) this.runAlone(this.scratch);
     else this.run(this.scratch);
   }
 }

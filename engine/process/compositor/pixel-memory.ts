@@ -2,16 +2,16 @@
  * The one memory that the compositor's threads share with this process. WebAssembly memory can only
  * grow, so freed pieces are joined and taken again.
  */
-const PAGE = 65536;
+const pageBytes = 65536;
 /** The compositor is compiled for these two sizes; the system backs only what is used. */
-const INITIAL_PAGES = 1024;
-const MOST_PAGES = 65536;
-const LEAST_GROWTH = 512;
+const initialPages = 1024;
+const mostPages = 65536;
+const leastGrowth = 512;
 /** Above this, pictures that nobody sees are given up before the memory grows. */
-const COMFORTABLE_BYTES = 1024 * 1024 * 1024;
+const comfortableBytes = 1024 * 1024 * 1024;
 /** Below lie the words that control the threads. */
-const FIRST_ADDRESS = 8192;
-const ALIGNMENT = 64;
+const firstAddress = 8192;
+const alignment = 64;
 
 interface Piece {
   address: number;
@@ -20,12 +20,14 @@ interface Piece {
 
 export class PixelMemory {
   readonly memory = new WebAssembly.Memory({
-    initial: INITIAL_PAGES,
-    maximum: MOST_PAGES,
+    initial: initialPages,
+    maximum: mostPages,
     shared: true,
   });
   /** By address, never two side by side. */
-  private free: Piece[] = [{ address: FIRST_ADDRESS, size: INITIAL_PAGES * PAGE - FIRST_ADDRESS }];
+  private free: Piece[] = [
+    { address: firstAddress, size: initialPages * pageBytes - firstAddress },
+  ];
   private taken = new Map<number, number>();
 
   /** Set by whoever keeps pictures that can be loaded again. */
@@ -38,9 +40,9 @@ export class PixelMemory {
   }
 
   allocate(byteLength: number): number {
-    const size = Math.ceil(byteLength / ALIGNMENT) * ALIGNMENT;
+    const size = Math.ceil(byteLength / alignment) * alignment;
     let best = this.smallestFor(size);
-    if (!best && this.memory.buffer.byteLength + size > COMFORTABLE_BYTES) {
+    if (!best && this.memory.buffer.byteLength + size > comfortableBytes) {
       this.makeRoom();
       best = this.smallestFor(size);
     }
@@ -77,13 +79,16 @@ export class PixelMemory {
 
   private grow(size: number) {
     const end = this.memory.buffer.byteLength;
-    const pages = Math.max(Math.ceil(size / PAGE), Math.min(LEAST_GROWTH, MOST_PAGES - end / PAGE));
+    const pages = Math.max(
+      Math.ceil(size / pageBytes),
+      Math.min(leastGrowth, mostPages - end / pageBytes),
+    );
     try {
       this.memory.grow(pages);
     } catch {
       throw new Error(`No memory is left for a picture of ${Math.ceil(size / 1e6)} MB`);
     }
-    this.giveBack({ address: end, size: pages * PAGE });
+    this.giveBack({ address: end, size: pages * pageBytes });
   }
 
   private giveBack(piece: Piece) {

@@ -1,7 +1,7 @@
 import { high, low, mix, mixNeighbours, shareOf, times256 } from './arithmetic.as';
 
 /** Scratch memory of a thread: two lines, the second with some room around it. */
-const LINE_BYTES: usize = 65536 + 64;
+const lineBytes: usize = 65536 + 64;
 
 @unmanaged
 export class Layer {
@@ -69,7 +69,7 @@ export function sampleUpright(layer: Layer, firstU: f32, firstV: f32, count: i32
   const rightmost = within((max(u, lastU) >> 16) + 1, layer.firstColumn, layer.lastColumn);
 
   // The mixed row has two more pixels on each side, so that no sample needs a look at the edge.
-  const mixed = line + LINE_BYTES + 16;
+  const mixed = line + lineBytes + 16;
   const length = <usize>(rightmost - leftmost + 1) << 2;
   const upper = layer.pixels + <usize>(v >> 16) * layer.stride + (<usize>leftmost << 2);
   if ((v & 0xfe00) == 0) {

@@ -3,7 +3,7 @@ import type { Compositor } from '../compositor/compositor';
 import type { MediaStreams } from '../media/media-streams';
 import { LivePicture } from './live-picture';
 
-const AGAIN_AFTER_MS = 3000;
+const againAfterMs = 3000;
 
 export interface DeviceUser {
   onSize(width: number, height: number): void;
@@ -103,6 +103,6 @@ class SharedDevice {
     this.live = null;
     this.size = null;
     for (const user of this.users) user.onFailure(reason);
-    this.timer = setTimeout(() => this.open(), AGAIN_AFTER_MS).unref();
+    this.timer = setTimeout(() => this.open(), againAfterMs).unref();
   }
 }

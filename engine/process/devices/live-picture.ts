@@ -1,7 +1,7 @@
 import type { Bitmap } from '../compositor/bitmap';
 import type { Compositor } from '../compositor/compositor';
 import { planarLength } from '../compositor/planar-length';
-import { FRAME_HEADER, type MediaStreams, type OpenStream } from '../media/media-streams';
+import { frameHeader, type MediaStreams, type OpenStream } from '../media/media-streams';
 import { PicturePlaces } from '../media/picture-places';
 
 /** What a camera or a screen shows now: always the newest picture, never a queue of old ones. */
@@ -45,7 +45,7 @@ export class LivePicture {
 
   picture(): Bitmap | null {
     if (this.newest !== null && this.bitmap) {
-      this.compositor.unfold(this.newest + FRAME_HEADER, this.bitmap);
+      this.compositor.unfold(this.newest + frameHeader, this.bitmap);
       this.places!.giveBack(this.newest);
       this.newest = null;
       this.hasPicture = true;
@@ -63,7 +63,7 @@ export class LivePicture {
   private begin(width: number, height: number) {
     if (this.isClosed) return;
     this.bitmap = this.compositor.createBitmap(width, height);
-    const length = FRAME_HEADER + planarLength(width, height);
+    const length = frameHeader + planarLength(width, height);
     this.places = new PicturePlaces(this.compositor.memory, this.stream, length);
     this.places.want(3);
     this.onSize(width, height);

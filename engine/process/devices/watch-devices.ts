@@ -1,7 +1,7 @@
 import { readdir, readFile } from 'node:fs/promises';
 
-const LOOK_EVERY_MS = 2000;
-const ASK_EVERY_MS = 60_000;
+const lookEveryMs = 2000;
+const askEveryMs = 60_000;
 
 /** What the system itself has: a look at it costs nothing. */
 async function readHardware(): Promise<string> {
@@ -18,14 +18,14 @@ async function readHardware(): Promise<string> {
  */
 export async function watchDevices(onChange: () => void) {
   let last = await readHardware();
-  let next = performance.now() + ASK_EVERY_MS;
+  let next = performance.now() + askEveryMs;
   setInterval(async () => {
     const hardware = await readHardware();
     const now = performance.now();
     if (hardware === last && now < next) return;
     // The sound system takes a moment to offer what was plugged in: it is asked once more.
-    next = now + (hardware === last ? ASK_EVERY_MS : LOOK_EVERY_MS);
+    next = now + (hardware === last ? askEveryMs : lookEveryMs);
     last = hardware;
     onChange();
-  }, LOOK_EVERY_MS).unref();
+  }, lookEveryMs).unref();
 }

@@ -2,7 +2,7 @@ import { execFile } from 'node:child_process';
 import { readFile } from 'node:fs/promises';
 import { promisify } from 'node:util';
 import { createCanvas, type Image, loadImage } from '@napi-rs/canvas';
-import { MOST_PIXELS_A_SIDE } from '../compositor/bitmap';
+import { mostPixelsASide } from '../compositor/bitmap';
 
 export interface DecodedPicture {
   width: number;
@@ -16,7 +16,7 @@ export interface DecodedPicture {
 export async function decodePicture(source: string | Uint8Array): Promise<DecodedPicture> {
   const image = await (typeof source === 'string' ? loadFile(source) : loadImage(source));
   const { width, height } = image;
-  if (!(width > 0 && height > 0 && Math.max(width, height) <= MOST_PIXELS_A_SIDE)) {
+  if (!(width > 0 && height > 0 && Math.max(width, height) <= mostPixelsASide)) {
     throw new Error(`Its size of ${width}x${height} pixels is not possible`);
   }
   const canvas = createCanvas(width, height);

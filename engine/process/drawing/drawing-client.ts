@@ -16,7 +16,7 @@ export interface Answer {
 }
 
 /** A file on a disk that no longer answers must not hold up all others. */
-const LONGEST_WAIT_MS = 20_000;
+const longestWaitMs = 20_000;
 
 /** A thread that does one task after the other, so that few pictures lie in memory at once. */
 class DrawingThread {
@@ -29,7 +29,7 @@ class DrawingThread {
   do(task: keyof Drawing, values: unknown[]): Promise<unknown> {
     const { last } = this;
     const result = last.then(() => this.ask(task, values));
-    this.last = last.then(() => within(LONGEST_WAIT_MS, result)).catch(() => {});
+    this.last = last.then(() => within(longestWaitMs, result)).catch(() => {});
     return result;
   }
 

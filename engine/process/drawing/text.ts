@@ -1,5 +1,5 @@
 import { createCanvas, GlobalFonts, type SKRSContext2D } from '@napi-rs/canvas';
-import { MOST_PIXELS_A_SIDE } from '../compositor/bitmap';
+import { mostPixelsASide } from '../compositor/bitmap';
 import type { DecodedPicture } from './decode-picture';
 
 export interface TextStyle {
@@ -53,8 +53,8 @@ export async function drawText(text: string, style: TextStyle): Promise<DecodedP
   const overhang = style.italic ? Math.ceil(style.size / 5) : 0;
   const widest = Math.max(...lines.map(line => scratch.measureText(line).width));
   if (!style.extent && widest === 0) return null;
-  const width = Math.min(style.extent?.width ?? Math.ceil(widest) + overhang, MOST_PIXELS_A_SIDE);
-  const height = Math.min(style.extent?.height ?? lines.length * lineHeight, MOST_PIXELS_A_SIDE);
+  const width = Math.min(style.extent?.width ?? Math.ceil(widest) + overhang, mostPixelsASide);
+  const height = Math.min(style.extent?.height ?? lines.length * lineHeight, mostPixelsASide);
 
   const canvas = createCanvas(width, height);
   const context = canvas.getContext('2d');

@@ -1,5 +1,5 @@
 import type { Settings } from 'engine/protocol';
-import { type ColourKey, TABLE_SIDE } from '../compositor/compositor';
+import { type ColourKey, tableSide } from '../compositor/compositor';
 import { toColour, toNumber, toText } from '../settings';
 import { type Colour, ColourTable, type Correction, corrector } from './colour-table';
 import type { CreateFilter, FilterTools, PictureFilter } from './filter';
@@ -41,13 +41,13 @@ export const lookUpTable: CreateFilter = (settings, tools) => {
 
   async function load() {
     const { width, height, pixels } = await drawing.decodePicture(file);
-    if (width !== TABLE_SIDE ** 2 || height !== TABLE_SIDE) {
-      throw new Error(`It has ${width}x${height} pixels, not ${TABLE_SIDE ** 2}x${TABLE_SIDE}`);
+    if (width !== tableSide ** 2 || height !== tableSide) {
+      throw new Error(`It has ${width}x${height} pixels, not ${tableSide ** 2}x${tableSide}`);
     }
     if (isClosed) return;
     table = new ColourTable(compositor.memory, colour => {
-      const [red, green, blue] = colour.map(value => Math.round(value * (TABLE_SIDE - 1)));
-      const at = (green * width + blue * TABLE_SIDE + red) * 4;
+      const [red, green, blue] = colour.map(value => Math.round(value * (tableSide - 1)));
+      const at = (green * width + blue * tableSide + red) * 4;
       return colour.map(
         (value, index) => value + (pixels[at + index] / 255 - value) * amount,
       ) as Colour;

@@ -1,4 +1,4 @@
-import { TABLE_SIDE } from '../compositor/compositor';
+import { tableSide } from '../compositor/compositor';
 import type { PixelMemory } from '../compositor/pixel-memory';
 
 /** Red, green and blue from 0 to 1. */
@@ -15,8 +15,8 @@ export class ColourTable {
     private readonly memory: PixelMemory,
     change: (colour: Colour) => Colour,
   ) {
-    const bytes = new Uint8Array(TABLE_SIDE ** 3 * 4);
-    const last = TABLE_SIDE - 1;
+    const bytes = new Uint8Array(tableSide ** 3 * 4);
+    const last = tableSide - 1;
     let at = 0;
     for (let blue = 0; blue <= last; blue++) {
       for (let green = 0; green <= last; green++) {

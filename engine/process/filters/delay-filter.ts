@@ -6,7 +6,7 @@ import { toWhole } from '../settings';
 import type { CreateFilter } from './filter';
 
 /** Longer delays of large pictures keep fewer of them. */
-const MOST_BYTES = 512 * 1024 * 1024;
+const mostBytes = 512 * 1024 * 1024;
 
 interface Kept {
   surface: Surface;
@@ -21,7 +21,7 @@ export const delay: CreateFilter = (settings, { compositor }) => {
   let lastVersion = 0;
 
   function keep(picture: Bitmap, time: EngineTime) {
-    const most = Math.max(2, Math.floor(MOST_BYTES / (picture.width * picture.height * 4)));
+    const most = Math.max(2, Math.floor(mostBytes / (picture.width * picture.height * 4)));
     const last = kept.at(-1);
     const isChanged = picture.version !== lastVersion;
     if (!isChanged || (last && time - last.time < delayMs / most)) return;

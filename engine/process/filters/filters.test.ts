@@ -4,7 +4,7 @@ import { join } from 'node:path';
 import { createCanvas } from '@napi-rs/canvas';
 import type { Settings } from 'engine/protocol';
 import { afterAll, beforeAll, expect, test } from 'vitest';
-import { eventually, pixelAt, type SentPicture, TestStudio } from '../pictures/test-studio';
+import { eventually, pixelAt, type SentPicture, TestStudio } from '../pictures/studio.fixture';
 
 const folder = mkdtempSync(join(tmpdir(), 'filters-'));
 let studio: TestStudio;

@@ -1,12 +1,12 @@
-import { type Bitmap, MOST_PIXELS_A_SIDE } from '../compositor/bitmap';
+import { type Bitmap, mostPixelsASide } from '../compositor/bitmap';
 import { type Layer, unmoved } from '../compositor/layers';
 import { toNumber, toText, toWhole } from '../settings';
 import type { CreateFilter, Size } from './filter';
 
 /** A tiny picture would have to be repeated without end. */
-const MOST_REPEATS = 400;
+const mostRepeats = 400;
 
-const limit = (value: number) => Math.max(1, Math.min(MOST_PIXELS_A_SIDE, Math.round(value)));
+const limit = (value: number) => Math.max(1, Math.min(mostPixelsASide, Math.round(value)));
 
 /** Relative: so much is taken off each side. Otherwise: a part of that size from that place. */
 export const crop: CreateFilter = settings => {
@@ -87,7 +87,7 @@ export const scroll: CreateFilter = (settings, { compositor }) => {
         layers.push({ picture, matrix: { ...unmoved, e: Math.round(e), f: Math.round(f) } });
       if (loops) {
         for (let f = -y; f < size.height; f += picture.height) {
-          for (let e = -x; e < size.width && layers.length < MOST_REPEATS; e += picture.width) {
+          for (let e = -x; e < size.width && layers.length < mostRepeats; e += picture.width) {
             at(e, f);
           }
         }

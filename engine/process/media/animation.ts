@@ -4,7 +4,7 @@ import type { MediaStreams } from './media-streams';
 import type { MovieOptions } from './movie-command';
 
 /** Stands before each picture of an animated GIF. */
-const PICTURE_START = Buffer.from('21f904', 'hex');
+const pictureStart = Buffer.from('21f904', 'hex');
 
 /** How to play a picture file that moves, over and over; null for any other file. */
 export async function readAnimation(
@@ -13,7 +13,7 @@ export async function readAnimation(
 ): Promise<MovieOptions | null> {
   if (!/\.gif$/i.test(file)) return null;
   const bytes = await readFile(file);
-  if (bytes.indexOf(PICTURE_START) === bytes.lastIndexOf(PICTURE_START)) return null;
+  if (bytes.indexOf(pictureStart) === bytes.lastIndexOf(pictureStart)) return null;
   const input = mediaInput({ file })!;
   const info = await media.probe(input);
   if (!info.video) return null;

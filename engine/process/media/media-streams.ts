@@ -13,7 +13,7 @@ export interface StreamOptions {
 }
 
 export interface StreamEvents {
-  /** Only when the output tells it. Each picture then has `FRAME_HEADER` bytes before it. */
+  /** Only when the output tells it. Each picture then has `frameHeader` bytes before it. */
   onSize?(width: number, height: number): void;
   /** A picture lies at that address, which is free once it has been given back as a place. */
   onFrame(address: number): void;
@@ -38,8 +38,8 @@ export interface MediaStreams {
 }
 
 /** What stands before each picture of an output that tells its size. */
-export const FRAME_HEADER = 'FRAME\n'.length;
-const LONGEST_HEADER = 4096;
+export const frameHeader = 'FRAME\n'.length;
+const longestHeader = 4096;
 
 /** Runs the commands, and reads what they put out, in this thread. */
 export const mediaHere = (memory: WebAssembly.Memory): MediaStreams => ({
@@ -58,7 +58,7 @@ export const mediaHere = (memory: WebAssembly.Memory): MediaStreams => ({
     if (pictureLength !== null) begin(pictureLength);
     else
       readHeader(pictures, (width, height) => {
-        begin(FRAME_HEADER + planarLength(width, height));
+        begin(frameHeader + planarLength(width, height));
         events.onSize?.(width, height);
       });
     sound.on('data', (data: Buffer) => events.onSound?.(data));
@@ -95,7 +95,7 @@ function readHeader(stream: Readable, onSize: (width: number, height: number) =>
   const onData = (data: Buffer) => {
     header = Buffer.concat([header, data]);
     const end = header.indexOf('\n');
-    if (end < 0 && header.length < LONGEST_HEADER) return;
+    if (end < 0 && header.length < longestHeader) return;
     stream.off('data', onData);
     const text = header.toString('latin1', 0, end);
     onSize(Number(/ W(\d+)/.exec(text)?.[1]), Number(/ H(\d+)/.exec(text)?.[1]));

@@ -8,19 +8,19 @@ import { type MovieOptions, movieCommand } from './movie-command';
 import { PicturePlaces } from './picture-places';
 
 /** Pictures that wait while nothing else is missing. */
-const USUAL_FRAMES = 8;
+const usualFrames = 8;
 /** Files hold sound and picture of one moment far apart: to get to one, some of the other must wait. */
-const MOST_FRAMES = 60;
-const MOST_FRAME_BYTES = 256 * 1024 * 1024;
-const ENOUGH_SOUND_MS = 300;
-const USUAL_SOUND_MS = 1500;
-const MOST_SOUND_MS = 20_000;
+const framesLimit = 60;
+const mostFrameBytes = 256 * 1024 * 1024;
+const enoughSoundMs = 300;
+const usualSoundMs = 1500;
+const mostSoundMs = 20_000;
 /** Between the first picture and its sound. */
-const HEAD_START_MS = 50;
+const headStartMs = 50;
 /** A source that falls further behind goes on from where it is. */
-const LATEST_MS = 400;
-const LOOK_EVERY_MS = 50;
-const BYTES_A_MS = samplesPerMs * sampleBytes;
+const latestMs = 400;
+const lookEveryMs = 50;
+const bytesAMs = samplesPerMs * sampleBytes;
 
 /** One run of a media file: pictures when they are due, and sound a little ahead of them. */
 export class Movie {
@@ -29,8 +29,8 @@ export class Movie {
   private readonly stream: OpenStream;
   private readonly bitmap: Bitmap | null = null;
   private readonly places: PicturePlaces | null = null;
-  private readonly mostFrames: number = USUAL_FRAMES;
-  private readonly timer = setInterval(() => this.look(), LOOK_EVERY_MS);
+  private readonly mostFrames: number = usualFrames;
+  private readonly timer = setInterval(() => this.look(), lookEveryMs);
   /** Addresses of pictures that aren't due yet. */
   private readonly waiting: number[] = [];
   private readFrames = 0;
@@ -57,7 +57,7 @@ export class Movie {
     if (video) {
       const { width, height, hasAlpha } = video;
       length = hasAlpha ? width * height * 4 : planarLength(width, height);
-      this.mostFrames = Math.min(MOST_FRAMES, Math.ceil(MOST_FRAME_BYTES / length));
+      this.mostFrames = Math.min(framesLimit, Math.ceil(mostFrameBytes / length));
       this.bitmap = compositor.createBitmap(width, height);
     }
     this.stream = media.open(
@@ -74,7 +74,7 @@ export class Movie {
     );
     if (video) {
       this.places = new PicturePlaces(compositor.memory, this.stream, length);
-      this.places.want(USUAL_FRAMES);
+      this.places.want(usualFrames);
     }
   }
 
@@ -123,7 +123,7 @@ export class Movie {
   }
 
   private get soundEnd(): EngineTime {
-    return (this.start ?? performance.now()) + this.soundBytes / BYTES_A_MS;
+    return (this.start ?? performance.now()) + this.soundBytes / bytesAMs;
   }
 
   private onFrame(address: number) {
@@ -133,11 +133,11 @@ export class Movie {
     const now = performance.now();
     if (this.start === null) this.begin(now);
     const late = now - (this.start! + (this.readFrames - 1) * this.frameMs);
-    if (late > LATEST_MS) this.start! += late;
+    if (late > latestMs) this.start! += late;
   }
 
   private begin(now: EngineTime) {
-    this.start = now + HEAD_START_MS;
+    this.start = now + headStartMs;
     for (const data of this.earlySound.splice(0)) this.writeSound(data);
   }
 
@@ -151,7 +151,7 @@ export class Movie {
       this.begin(performance.now());
     }
     this.writeSound(data);
-    if (this.soundEnd - performance.now() > USUAL_SOUND_MS) this.balance();
+    if (this.soundEnd - performance.now() > usualSoundMs) this.balance();
   }
 
   private writeSound(data: Uint8Array) {
@@ -184,11 +184,11 @@ export class Movie {
   /** Whichever of picture and sound is short lets the other one run ahead. */
   private balance() {
     const soundAhead = this.soundEnd - performance.now();
-    const soundIsShort = this.hasSound && !this.hasAll && soundAhead < ENOUGH_SOUND_MS;
-    this.places?.want(soundIsShort ? this.mostFrames : USUAL_FRAMES);
+    const soundIsShort = this.hasSound && !this.hasAll && soundAhead < enoughSoundMs;
+    this.places?.want(soundIsShort ? this.mostFrames : usualFrames);
     if (!this.hasSound) return;
     const pictureIsShort = this.places !== null && !this.hasAll && this.waiting.length === 0;
-    const isPaused = soundAhead > (pictureIsShort ? MOST_SOUND_MS : USUAL_SOUND_MS);
+    const isPaused = soundAhead > (pictureIsShort ? mostSoundMs : usualSoundMs);
     if (isPaused !== this.isSoundPaused) this.stream.pauseSound(isPaused);
     this.isSoundPaused = isPaused;
   }

@@ -23,22 +23,22 @@ export interface MediaInfo {
   seconds: number | null;
 }
 
-const AT_A_TIME = 4;
-const TIME_LIMIT_MS = 15_000;
+const atATime = 4;
+const timeLimitMs = 15_000;
 
 let running = 0;
 const waiting: (() => void)[] = [];
 
 /** Looks at a media file. Only a few at a time: a collection may hold hundreds. */
 export async function probeMedia(input: MediaInput): Promise<MediaInfo> {
-  if (running >= AT_A_TIME) await new Promise<void>(resolve => waiting.push(resolve));
+  if (running >= atATime) await new Promise<void>(resolve => waiting.push(resolve));
   else running++;
   try {
     const show = ['-show_streams', '-show_format', '-of', 'json'];
     const { stdout } = await promisify(execFile)(
       'ffprobe',
       ['-v', 'error', ...show, ...input.arguments],
-      { timeout: TIME_LIMIT_MS, maxBuffer: 8 * 1024 * 1024 },
+      { timeout: timeLimitMs, maxBuffer: 8 * 1024 * 1024 },
     );
     return readProbe(JSON.parse(stdout));
   } catch (error) {

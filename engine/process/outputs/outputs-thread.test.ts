@@ -11,8 +11,8 @@ import { sleep } from 'util/time';
 import { build } from 'vite';
 import { afterAll, beforeAll, expect, test, vi } from 'vitest';
 import { OutputsThread } from './index';
-import { recordingTo } from './test-requests';
-import { inspect, missingPictures, TestSignal, testCanvas } from './test-signal';
+import { recordingTo } from './requests.fixture';
+import { inspect, missingPictures, TestSignal, testCanvas } from './signal.fixture';
 
 vi.setConfig({ testTimeout: 30_000, hookTimeout: 30_000 });
 

@@ -1,7 +1,7 @@
 /** Records test pictures into the folder of its argument until something ends it. */
 import { EngineOutputs } from './engine-outputs';
-import { recordingTo } from './test-requests';
-import { TestSignal, testCanvas } from './test-signal';
+import { recordingTo } from './requests.fixture';
+import { TestSignal, testCanvas } from './signal.fixture';
 
 const [folder] = process.argv.slice(2);
 

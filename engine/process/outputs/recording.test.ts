@@ -6,9 +6,9 @@ import type { RecordingStart } from 'engine/protocol';
 import { sleep } from 'util/time';
 import { afterAll, beforeAll, describe, expect, test, vi } from 'vitest';
 import { MediaFile } from './media-file';
-import { recordingTo, replaysTo, track } from './test-requests';
-import { inspect, missingPictures, testCanvas } from './test-signal';
-import { TestStudio } from './test-studio';
+import { recordingTo, replaysTo, track } from './requests.fixture';
+import { inspect, missingPictures, testCanvas } from './signal.fixture';
+import { TestStudio } from './studio.fixture';
 
 vi.setConfig({ testTimeout: 20_000 });
 

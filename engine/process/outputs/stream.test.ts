@@ -1,12 +1,12 @@
 import { execFileSync } from 'node:child_process';
 import { randomUUID } from 'node:crypto';
 import type { StreamStart } from 'engine/protocol';
+import { RtmpServer } from 'test/stand-ins/rtmp-server';
 import { sleep } from 'util/time';
 import { afterAll, beforeAll, describe, expect, test, vi } from 'vitest';
-import { RtmpServer } from '../../../test/rtmp-server';
-import { encoder, streamTo } from './test-requests';
-import { inspect, missingPictures, testCanvas } from './test-signal';
-import { TestStudio } from './test-studio';
+import { encoder, streamTo } from './requests.fixture';
+import { inspect, missingPictures, testCanvas } from './signal.fixture';
+import { TestStudio } from './studio.fixture';
 
 vi.setConfig({ testTimeout: 30_000 });
 

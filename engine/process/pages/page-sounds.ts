@@ -2,10 +2,10 @@ import type { BrowserPage, BrowserPipe } from 'util/browser-pipe';
 import { within } from 'util/time';
 
 /** A page that hangs must not hold up the others for longer. */
-const LONGEST_START_MS = 5000;
+const longestStartMs = 5000;
 /** Nobody serves this address: requests to it are answered here. Only such origins may record. */
-const ADDRESS = 'http://localhost/';
-const PAGE = Buffer.from('<title>Sound</title>').toString('base64');
+const captureAddress = 'http://localhost/';
+const capturePage = Buffer.from('<title>Sound</title>').toString('base64');
 
 /**
  * Runs in the helper page. Each recorded page has a node that hands on its samples, 1,024 at a time
@@ -96,7 +96,7 @@ export class PageSounds {
       helper.evaluate(`stopRecording('${id}')`).catch(() => {});
     };
     this.listeners.set(id, onSamples);
-    const recording = this.last.then(() => within(LONGEST_START_MS, this.begin(helper, page, id)));
+    const recording = this.last.then(() => within(longestStartMs, this.begin(helper, page, id)));
     this.last = recording.catch(stop);
     await recording;
     return stop;
@@ -126,16 +126,16 @@ export class PageSounds {
     });
     helper.on('Fetch.requestPaused', ({ requestId }) => {
       const headers = [{ name: 'content-type', value: 'text/html' }];
-      const answer = { requestId, responseCode: 200, responseHeaders: headers, body: PAGE };
+      const answer = { requestId, responseCode: 200, responseHeaders: headers, body: capturePage };
       helper.send('Fetch.fulfillRequest', answer).catch(() => {});
     });
     helper.on('Runtime.bindingCalled', ({ payload }) => this.receive(payload));
     await helper.send('Page.enable');
     await helper.send('Runtime.enable');
     await helper.send('Runtime.addBinding', { name: 'deliver' });
-    await helper.send('Fetch.enable', { patterns: [{ urlPattern: `${ADDRESS}*` }] });
+    await helper.send('Fetch.enable', { patterns: [{ urlPattern: `${captureAddress}*` }] });
     const loaded = new Promise(resolve => helper.on('Page.loadEventFired', resolve));
-    await helper.send('Page.navigate', { url: ADDRESS });
+    await helper.send('Page.navigate', { url: captureAddress });
     await loaded;
     await helper.evaluate(`{ ${script} }`, true);
     return helper;

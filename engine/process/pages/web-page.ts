@@ -26,10 +26,10 @@ export interface WebPageEvents {
  * The browser sends a picture when the page changes, but loses some: the first one of a new document,
  * and those that come while earlier ones wait. So it is asked for one more when all has been quiet.
  */
-const QUIET_MS = 250;
+const quietMs = 250;
 
-const MOST_TRIES = 4;
-const AGAIN_AFTER_MS = 1500;
+const mostTries = 4;
+const againAfterMs = 1500;
 
 /** One page in the headless browser, seen through pictures of it. */
 export class WebPage {
@@ -124,7 +124,7 @@ export class WebPage {
     this.quietTimer = setTimeout(() => {
       this.isLastPicture = true;
       this.setWatched(true);
-    }, QUIET_MS).unref();
+    }, quietMs).unref();
   }
 
   /** A page that is still on its way to another address can't be recorded yet. */
@@ -137,11 +137,11 @@ export class WebPage {
         else this.stopRecording = stop;
         break;
       } catch (error) {
-        if (tries === MOST_TRIES) {
+        if (tries === mostTries) {
           this.events.onSilence((error as Error).message);
           break;
         }
-        await sleep(AGAIN_AFTER_MS);
+        await sleep(againAfterMs);
       }
     }
     // Recording gives the page the size of a window.

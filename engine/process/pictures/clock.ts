@@ -2,12 +2,12 @@ import type { ContextState } from 'engine/protocol';
 import type { EngineTime } from '../parts';
 
 /** Timers fire on whole milliseconds; a frame may be this early. */
-const EARLY_MS = 1;
+const earlyMs = 1;
 /**
  * Share of a frame's time that is left between two frames even when the engine is late: without it a
  * busy machine would compose pictures and never get to hand them on.
  */
-const BREATH = 0.3;
+const breath = 0.3;
 
 interface Beat {
   interval: number;
@@ -65,12 +65,12 @@ export class FrameClock {
       due = Math.min(due, next * interval);
       shortest = Math.min(shortest, interval);
     }
-    const delay = Math.max(Math.floor(due - now), Math.ceil(shortest * BREATH));
+    const delay = Math.max(Math.floor(due - now), Math.ceil(shortest * breath));
     this.timer = setTimeout(() => this.tick(), delay);
   }
 
   private tick() {
-    const now = performance.now() + EARLY_MS;
+    const now = performance.now() + earlyMs;
     const frames: Frame[] = [];
     for (const [contextId, beat] of this.beats) {
       const current = Math.floor(now / beat.interval);

@@ -20,7 +20,7 @@ import { findUses } from './uses';
 
 const modes: RenderingMode[] = ['program', 'stream', 'recording'];
 /** No canvas has this id: it only lets transitions end while there is none. */
-const NO_CANVAS = 0;
+const noCanvas = 0;
 
 export interface PicturesOptions {
   start: EngineStart;
@@ -130,8 +130,8 @@ export class PicturesSide {
   }
 
   private setClock() {
-    if (this.model.contexts.size > 0) this.clock.drop(NO_CANVAS);
-    else this.clock.setRate(NO_CANVAS, 30);
+    if (this.model.contexts.size > 0) this.clock.drop(noCanvas);
+    else this.clock.setRate(noCanvas, 30);
   }
 
   private setUses() {

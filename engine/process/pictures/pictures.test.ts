@@ -3,8 +3,8 @@ import { tmpdir } from 'node:os';
 import { join } from 'node:path';
 import { createCanvas } from '@napi-rs/canvas';
 import { afterAll, beforeAll, expect, test } from 'vitest';
-import { context } from './test-records';
-import { eventually, pixelAt, TestStudio } from './test-studio';
+import { context } from './records.fixture';
+import { eventually, pixelAt, TestStudio } from './studio.fixture';
 
 const red = 0xff0000ff;
 const green = 0xff00ff00;

@@ -7,7 +7,7 @@ import type {
   TransitionState,
 } from 'engine/protocol';
 import { itemMatrix } from 'util/item-geometry';
-import { type Bitmap, MOST_PIXELS_A_SIDE } from '../compositor/bitmap';
+import { type Bitmap, mostPixelsASide } from '../compositor/bitmap';
 import type { Compositor, Surface } from '../compositor/compositor';
 import { type Layer, unmoved } from '../compositor/layers';
 import type { Filters } from '../filters/filters';
@@ -25,11 +25,11 @@ export interface View {
   time: EngineTime;
 }
 
-const POINT_FILTER = 1;
+const pointFilter = 1;
 
 export const sizeOfCanvas = ({ video }: ContextState) => ({
-  width: Math.max(2, Math.min(MOST_PIXELS_A_SIDE, video.baseWidth)) || 2,
-  height: Math.max(2, Math.min(MOST_PIXELS_A_SIDE, video.baseHeight)) || 2,
+  width: Math.max(2, Math.min(mostPixelsASide, video.baseWidth)) || 2,
+  height: Math.max(2, Math.min(mostPixelsASide, video.baseHeight)) || 2,
 });
 
 /** Turns the model into pictures: canvases, scenes, transitions and single inputs. */
@@ -103,7 +103,7 @@ export class Renderer {
         matrix: itemMatrix(item),
         crop: item.crop,
         blending: item.blendingMode,
-        nearest: item.scaleFilter === POINT_FILTER,
+        nearest: item.scaleFilter === pointFilter,
       });
     }
     return layers;

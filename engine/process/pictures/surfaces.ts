@@ -1,6 +1,6 @@
 import type { Compositor, Surface } from '../compositor/compositor';
 
-const KEPT_MS = 2000;
+const keptMs = 2000;
 
 interface Entry {
   surface: Surface;
@@ -10,7 +10,7 @@ interface Entry {
 /** Targets by name, kept for as long as someone draws into them. */
 export class Surfaces {
   private readonly entries = new Map<string, Entry>();
-  private readonly timer = setInterval(() => this.releaseOld(), KEPT_MS).unref();
+  private readonly timer = setInterval(() => this.releaseOld(), keptMs).unref();
 
   constructor(private readonly compositor: Compositor) {}
 
@@ -36,7 +36,7 @@ export class Surfaces {
   }
 
   private releaseOld() {
-    const oldest = performance.now() - KEPT_MS;
+    const oldest = performance.now() - keptMs;
     for (const [name, { surface, lastAsked }] of this.entries) {
       if (lastAsked >= oldest) continue;
       this.compositor.releaseSurface(surface);

@@ -9,11 +9,11 @@ import type { Surfaces } from '../pictures/surfaces';
 import { coveredArea, guideLinesOf, handlesOf, outlineOf, type Rectangle } from './marks';
 
 /** Pages stretch what is larger. */
-const MOST_WIDTH = 1280;
-const MOST_HEIGHT = 720;
-const BLACK = 0xff000000;
-const MARK_COLOUR = 0xff3c9bff;
-const GUIDE_COLOUR = 0xffa0a0a0;
+const mostWidth = 1280;
+const mostHeight = 720;
+const black = 0xff000000;
+const markColour = 0xff3c9bff;
+const guideColour = 0xffa0a0a0;
 
 /** Draws displays as they look in their window: margins, picture, marks. */
 export class DisplayDrawer {
@@ -30,11 +30,11 @@ export class DisplayDrawer {
   draw(display: DisplayState, view: View, scaleFactor: number): Surface | null {
     const { paddingColor, paddingSize } = display;
     if (!(display.width >= 1 && display.height >= 1)) return null;
-    const shrink = Math.min(1, MOST_WIDTH / display.width, MOST_HEIGHT / display.height);
+    const shrink = Math.min(1, mostWidth / display.width, mostHeight / display.height);
     const width = Math.max(1, Math.round(display.width * shrink));
     const height = Math.max(1, Math.round(display.height * shrink));
     const background =
-      (BLACK | (paddingColor.b << 16) | (paddingColor.g << 8) | paddingColor.r) >>> 0;
+      (black | (paddingColor.b << 16) | (paddingColor.g << 8) | paddingColor.r) >>> 0;
 
     const picture =
       display.source === null
@@ -49,7 +49,7 @@ export class DisplayDrawer {
         width: fitted.width * shrink,
         height: fitted.height * shrink,
       };
-      if (!picture.opaque) layers.push(this.fill(place, BLACK));
+      if (!picture.opaque) layers.push(this.fill(place, black));
       layers.push(stretch(picture, place));
       if (display.drawsUi) layers.push(...this.marks(display, view, place, scaleFactor));
     }
@@ -76,9 +76,9 @@ export class DisplayDrawer {
       const source = this.renderer.picture(item.source, view);
       if (!source) continue;
       const area = coveredArea(item, source);
-      if (display.drawsGuideLines) add(guideLinesOf(area, canvas, thickness / 2), GUIDE_COLOUR);
-      add(outlineOf(area, thickness), MARK_COLOUR);
-      add(handlesOf(area, canvas, scaleFactor), MARK_COLOUR);
+      if (display.drawsGuideLines) add(guideLinesOf(area, canvas, thickness / 2), guideColour);
+      add(outlineOf(area, thickness), markColour);
+      add(handlesOf(area, canvas, scaleFactor), markColour);
     }
     return layers;
   }

@@ -5,10 +5,10 @@ import { type WebSocket, WebSocketServer } from 'ws';
 import type { Surface } from '../compositor/compositor';
 import type { EngineTime } from '../parts';
 
-const PAGES = 'http://studio.localhost';
+const pagesOrigin = 'http://studio.localhost';
 /** Width and height (32 bits each), then the time as a 64-bit float. */
-const HEADER_BYTES = 16;
-const MOST_UNDER_WAY = 2;
+const headerBytes = 16;
+const mostUnderWay = 2;
 
 interface Frame {
   buffer: Buffer;
@@ -26,13 +26,13 @@ export class PreviewClient {
   private spare: Frame[] = [];
 
   get canTakeFrame(): boolean {
-    return this.pictures !== null && this.display !== '' && this.underWay.length < MOST_UNDER_WAY;
+    return this.pictures !== null && this.display !== '' && this.underWay.length < mostUnderWay;
   }
 
   /** Pictures go out as one endless answer. */
   open(pictures: ServerResponse) {
     pictures.writeHead(200, {
-      'access-control-allow-origin': PAGES,
+      'access-control-allow-origin': pagesOrigin,
       'cache-control': 'no-store',
       'content-type': 'application/octet-stream',
     });
@@ -48,14 +48,14 @@ export class PreviewClient {
   send({ bitmap }: Surface, time: EngineTime) {
     if (bitmap.version === this.sentVersion) return;
     this.sentVersion = bitmap.version;
-    const length = HEADER_BYTES + bitmap.width * bitmap.height * 4;
+    const length = headerBytes + bitmap.width * bitmap.height * 4;
     const frame = this.spare.pop() ?? { buffer: Buffer.alloc(0), length };
     frame.length = length;
     if (frame.buffer.length < length) frame.buffer = Buffer.allocUnsafeSlow(length);
     frame.buffer.writeUInt32LE(bitmap.width, 0);
     frame.buffer.writeUInt32LE(bitmap.height, 4);
     frame.buffer.writeDoubleLE(time, 8);
-    bitmap.read(frame.buffer.subarray(HEADER_BYTES, length));
+    bitmap.read(frame.buffer.subarray(headerBytes, length));
     this.underWay.push(frame);
     this.pictures?.write(frame.buffer.subarray(0, length));
   }
@@ -103,12 +103,12 @@ export class PreviewServer {
       maxPayload: 4096,
       perMessageDeflate: false,
       verifyClient: ({ origin, req }: { origin: string; req: IncomingMessage }) =>
-        origin === PAGES && isSame(req.headers['sec-websocket-protocol'], secret),
+        origin === pagesOrigin && isSame(req.headers['sec-websocket-protocol'], secret),
       handleProtocols: () => secret,
     });
     this.sockets.on('connection', socket => this.welcome(socket));
     server.on('request', ({ url, headers }, response) => {
-      const page = headers.origin === PAGES && this.pages.get(url ?? '');
+      const page = headers.origin === pagesOrigin && this.pages.get(url ?? '');
       if (page) page.open(response);
       else response.writeHead(404).end();
     });

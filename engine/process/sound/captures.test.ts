@@ -1,7 +1,7 @@
 import { execFileSync } from 'node:child_process';
 import type { MeterRecord, Report } from 'engine/protocol';
 import { afterEach, expect, test, vi } from 'vitest';
-import { input, program } from '../pictures/test-records';
+import { input, program } from '../pictures/records.fixture';
 import { SoundSide } from './index';
 
 const microphone = (device: string) => input('wasapi_input_capture', { device_id: device });

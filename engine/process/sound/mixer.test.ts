@@ -1,7 +1,7 @@
 import type { MixedBlock } from 'engine/process/parts';
 import type { FilterState, InputState } from 'engine/protocol';
 import { describe, expect, test } from 'vitest';
-import { input, program } from '../pictures/test-records';
+import { input, program } from '../pictures/records.fixture';
 import { Mixer } from './mixer';
 import { channels, samplesPerMs, silence } from './samples';
 

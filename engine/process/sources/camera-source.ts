@@ -4,7 +4,7 @@ import type { Use } from '../pictures/uses';
 import { toText } from '../settings';
 import type { PictureSource, SourceTools } from './source';
 
-const CUSTOM_RESOLUTION = 1;
+const customResolution = 1;
 
 export class CameraSource implements PictureSource {
   private id = '';
@@ -21,7 +21,7 @@ export class CameraSource implements PictureSource {
 
   update({ settings }: InputState) {
     const id = toText(settings.video_device_id);
-    const resolution = settings.res_type === CUSTOM_RESOLUTION ? toText(settings.resolution) : '';
+    const resolution = settings.res_type === customResolution ? toText(settings.resolution) : '';
     if (id === this.id && resolution === this.resolution) return;
     this.close();
     this.id = id;

@@ -4,7 +4,7 @@ import { tmpdir } from 'node:os';
 import { join } from 'node:path';
 import { createCanvas } from '@napi-rs/canvas';
 import { afterAll, beforeAll, expect, test, vi } from 'vitest';
-import { eventually, pixelAt, type SentPicture, TestStudio } from '../pictures/test-studio';
+import { eventually, pixelAt, type SentPicture, TestStudio } from '../pictures/studio.fixture';
 
 const folder = mkdtempSync(join(tmpdir(), 'captures-'));
 let studio: TestStudio;

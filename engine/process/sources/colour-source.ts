@@ -1,5 +1,5 @@
 import type { InputState } from 'engine/protocol';
-import { Bitmap, MOST_PIXELS_A_SIDE } from '../compositor/bitmap';
+import { Bitmap, mostPixelsASide } from '../compositor/bitmap';
 import { toColour, toWhole } from '../settings';
 import type { PictureSource, SourceTools } from './source';
 
@@ -14,8 +14,8 @@ export class ColourSource implements PictureSource {
   }
 
   update({ settings }: InputState) {
-    const width = toWhole(settings.width, 1, MOST_PIXELS_A_SIDE, 1920);
-    const height = toWhole(settings.height, 1, MOST_PIXELS_A_SIDE, 1080);
+    const width = toWhole(settings.width, 1, mostPixelsASide, 1920);
+    const height = toWhole(settings.height, 1, mostPixelsASide, 1080);
     const { memory } = this.tools.compositor;
     this.close();
     this.bitmap = Bitmap.plain(memory, width, height, toColour(settings.color));

@@ -4,7 +4,7 @@ import { tmpdir } from 'node:os';
 import { join } from 'node:path';
 import { sleep } from 'util/time';
 import { afterAll, beforeAll, expect, test } from 'vitest';
-import { eventually, pixelAt, TestStudio } from '../pictures/test-studio';
+import { eventually, pixelAt, TestStudio } from '../pictures/studio.fixture';
 
 const folder = mkdtempSync(join(tmpdir(), 'media-'));
 const clip = join(folder, 'a: clip.mp4');

@@ -1,7 +1,7 @@
 import { createServer, type Server } from 'node:http';
 import type { AddressInfo } from 'node:net';
 import { afterAll, beforeAll, expect, test } from 'vitest';
-import { eventually, pixelAt, type SentPicture, TestStudio } from '../pictures/test-studio';
+import { eventually, pixelAt, type SentPicture, TestStudio } from '../pictures/studio.fixture';
 
 const page = `<!doctype html><title>A page</title>
   <style>

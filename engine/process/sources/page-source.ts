@@ -7,9 +7,9 @@ import type { Use } from '../pictures/uses';
 import { toText, toWhole } from '../settings';
 import type { PictureSource, SourceTools } from './source';
 
-const AGAIN_AFTER_MS = 3000;
+const againAfterMs = 3000;
 /** Between a sound in the page and its place in the mix: it comes in uneven pieces. */
-const SOUND_DELAY_MS = 60;
+const soundDelayMs = 60;
 
 /** A web page: a widget, an alert, an app. */
 export class PageSource implements PictureSource {
@@ -86,7 +86,7 @@ export class PageSource implements PictureSource {
     if (options.recordsSound) this.sink ??= tools.openSound();
     const page: WebPage = new WebPage(tools.browser, options, {
       onPicture: png => this.show(page, png),
-      onSamples: samples => this.sink?.write(samples, performance.now() + SOUND_DELAY_MS),
+      onSamples: samples => this.sink?.write(samples, performance.now() + soundDelayMs),
       onSilence: reason => tools.warn(`The sound of ${options.address} is missing: ${reason}`),
       onEnd: reason => this.onEnd(reason),
     });
@@ -111,7 +111,7 @@ export class PageSource implements PictureSource {
   private onEnd(reason: string) {
     this.tools.warn(`${this.options?.address} can't be shown: ${reason}`);
     this.end();
-    this.timer = setTimeout(() => this.setUse(this.use), AGAIN_AFTER_MS).unref();
+    this.timer = setTimeout(() => this.setUse(this.use), againAfterMs).unref();
   }
 
   private end() {

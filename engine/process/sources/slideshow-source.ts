@@ -2,7 +2,7 @@ import { readdir, stat } from 'node:fs/promises';
 import { extname, join } from 'node:path';
 import type { InputState, Settings, SourceAction } from 'engine/protocol';
 import { imageSizeFromFile } from 'image-size/fromFile';
-import { Bitmap, MOST_PIXELS_A_SIDE } from '../compositor/bitmap';
+import { Bitmap, mostPixelsASide } from '../compositor/bitmap';
 import type { Surface } from '../compositor/compositor';
 import { Blending, type Layer } from '../compositor/layers';
 import type { EngineTime } from '../parts';
@@ -176,8 +176,8 @@ async function largestSize(files: string[]) {
   for (const file of files) {
     const size = await imageSizeFromFile(file).catch(() => null);
     if (!size) continue;
-    largest.width = Math.min(MOST_PIXELS_A_SIDE, Math.max(largest.width, size.width));
-    largest.height = Math.min(MOST_PIXELS_A_SIDE, Math.max(largest.height, size.height));
+    largest.width = Math.min(mostPixelsASide, Math.max(largest.width, size.width));
+    largest.height = Math.min(mostPixelsASide, Math.max(largest.height, size.height));
   }
   return largest;
 }

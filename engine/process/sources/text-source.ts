@@ -1,13 +1,13 @@
 import { createReadStream } from 'node:fs';
 import type { InputState } from 'engine/protocol';
-import { Bitmap, MOST_PIXELS_A_SIDE } from '../compositor/bitmap';
+import { Bitmap, mostPixelsASide } from '../compositor/bitmap';
 import type { TextStyle } from '../drawing/text';
 import { toColour, toNumber, toText, toWhole } from '../settings';
 import type { PictureSource, SourceTools } from './source';
 import { watchFile } from './watch-file';
 
 /** More than any canvas shows; a log file may be endless. */
-const MOST_BYTES = 20_000;
+const mostBytes = 20_000;
 
 export class TextSource implements PictureSource {
   private bitmap: Bitmap | null = null;
@@ -54,7 +54,7 @@ export class TextSource implements PictureSource {
     const { file } = this;
     let text = '';
     try {
-      for await (const part of createReadStream(file, { encoding: 'utf8', end: MOST_BYTES })) {
+      for await (const part of createReadStream(file, { encoding: 'utf8', end: mostBytes })) {
         text += part;
       }
       text = text.replace(/^\uFEFF/, '').replace(/\r?\n$/, '');
@@ -71,7 +71,7 @@ export class TextSource implements PictureSource {
   private async draw() {
     const order = ++this.order;
     const { compositor, drawing, setSize, warn } = this.tools;
-    const text = this.text.slice(0, MOST_BYTES);
+    const text = this.text.slice(0, mostBytes);
     const picture = await drawing.drawText(text, this.style).catch(error => {
       warn(`Its text can't be drawn: ${error.message}`);
       return null;
@@ -100,8 +100,8 @@ function readStyle(settings: InputState['settings']): TextStyle {
     extent:
       settings.extents === true
         ? {
-            width: toWhole(settings.extents_cx, 1, MOST_PIXELS_A_SIDE, 100),
-            height: toWhole(settings.extents_cy, 1, MOST_PIXELS_A_SIDE, 100),
+            width: toWhole(settings.extents_cx, 1, mostPixelsASide, 100),
+            height: toWhole(settings.extents_cy, 1, mostPixelsASide, 100),
           }
         : null,
   };

@@ -1,6 +1,6 @@
 import { stat } from 'node:fs/promises';
 
-const INTERVAL_MS = 1000;
+const intervalMs = 1000;
 
 /** Looks once a second whether a file has changed, also one that doesn't exist yet. */
 export function watchFile(file: string, onChange: () => void): () => void {
@@ -14,7 +14,7 @@ export function watchFile(file: string, onChange: () => void): () => void {
     const now = `${mtimeMs} ${size}`;
     if (last !== null && now !== last) onChange();
     last = now;
-    timer = setTimeout(look, INTERVAL_MS).unref();
+    timer = setTimeout(look, intervalMs).unref();
   }
 
   look();

@@ -1,7 +1,7 @@
 import { afterAll, beforeAll, expect, test } from 'vitest';
 import { Bitmap } from '../compositor/bitmap';
 import type { Compositor } from '../compositor/compositor';
-import { createTestCompositor } from '../compositor/test-compositor';
+import { createTestCompositor } from '../compositor/compositor.fixture';
 import { transitionLayers } from './transition-layers';
 
 const red = 0xff0000ff;

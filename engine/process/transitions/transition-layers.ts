@@ -71,14 +71,14 @@ const slide: Draw = ({ from, to, progress, settings, width, height }) => {
   ];
 };
 
-const SOFT_STRIPS = 12;
+const softStrips = 12;
 
 /** An edge, soft over a twelfth of the canvas, uncovers the new picture. */
 const wipe: Draw = ({ from, to, progress, settings, width, height }) => {
   const [x, y] = directionOf(settings);
   const length = x ? width : height;
-  const strip = length / SOFT_STRIPS / SOFT_STRIPS;
-  const edge = progress * (length + strip * SOFT_STRIPS);
+  const strip = length / softStrips / softStrips;
+  const edge = progress * (length + strip * softStrips);
   /** The part of the new picture between two distances from where the edge came in. */
   const part = (start: number, end: number): Layer['crop'] => {
     const near = Math.round(Math.max(0, Math.min(length, start)));
@@ -88,10 +88,10 @@ const wipe: Draw = ({ from, to, progress, settings, width, height }) => {
     if (x < 0) return { ...crop, left: far, right: near };
     return y > 0 ? { ...crop, top: near, bottom: far } : { ...crop, top: far, bottom: near };
   };
-  const layers = [...whole(from), ...whole(to, { crop: part(0, edge - strip * SOFT_STRIPS) })];
-  for (let index = 0; index < SOFT_STRIPS; index++) {
+  const layers = [...whole(from), ...whole(to, { crop: part(0, edge - strip * softStrips) })];
+  for (let index = 0; index < softStrips; index++) {
     const start = edge - strip * (index + 1);
-    const opacity = (index + 0.5) / SOFT_STRIPS;
+    const opacity = (index + 0.5) / softStrips;
     layers.push(...whole(to, { crop: part(start, start + strip), opacity }));
   }
   return layers;

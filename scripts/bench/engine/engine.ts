@@ -4,7 +4,7 @@ import { join } from 'node:path';
 import type { Change, Report } from 'engine/protocol';
 
 const root = join(import.meta.dirname, '../../..');
-const TICKS_A_SECOND = 100;
+const ticksASecond = 100;
 
 /** The built engine process, driven as the binding does it. */
 export class Engine {
@@ -70,5 +70,5 @@ export class Engine {
 
 function processorTime(id: number): number {
   const fields = readFileSync(`/proc/${id}/stat`, 'utf8').split(') ').at(-1)!.split(' ');
-  return (Number(fields[11]) + Number(fields[12])) / TICKS_A_SECOND;
+  return (Number(fields[11]) + Number(fields[12])) / ticksASecond;
 }

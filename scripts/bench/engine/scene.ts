@@ -2,7 +2,7 @@ import { execFileSync } from 'node:child_process';
 import { writeFileSync } from 'node:fs';
 import { join } from 'node:path';
 import { createCanvas } from '@napi-rs/canvas';
-import { type ItemPart, input, scene } from 'engine/process/pictures/test-records';
+import { type ItemPart, input, scene } from 'engine/process/pictures/records.fixture';
 import type { Change } from 'engine/protocol';
 
 /** Eight items, as a stream may have them; written into the folder first. */

@@ -2,10 +2,10 @@ import { execFileSync } from 'node:child_process';
 import { mkdtempSync, readdirSync, readFileSync, rmSync } from 'node:fs';
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';
-import { inspect } from 'engine/process/outputs/test-signal';
-import { context, input, program, scene } from 'engine/process/pictures/test-records';
+import { inspect } from 'engine/process/outputs/signal.fixture';
+import { context, input, program, scene } from 'engine/process/pictures/records.fixture';
 import type { EncoderSettings } from 'engine/protocol';
-import { RtmpServer } from 'test/rtmp-server';
+import { RtmpServer } from 'test/stand-ins/rtmp-server';
 import { sleep } from 'util/time';
 import { Engine } from '../engine/engine';
 

@@ -1,7 +1,7 @@
 import { getServiceInstance } from 'services/core';
 import { startServices } from 'services/start';
 import { attachShell, type Ipc } from 'shell/client/ipc';
-import { createStartRecord } from 'test/start-record';
+import { createStartRecord } from 'test/helpers/start-record';
 import { fileWrites } from 'util/file-writes';
 
 type Listener = (...args: unknown[]) => void;

@@ -3,8 +3,8 @@ import { readdirSync, writeFileSync } from 'node:fs';
 import { join } from 'node:path';
 import { promisify } from 'node:util';
 import { createCanvas, loadImage } from '@napi-rs/canvas';
-import { makeFolder } from 'test/folder';
-import { RtmpServer } from 'test/rtmp-server';
+import { makeFolder } from 'test/helpers/folder';
+import { RtmpServer } from 'test/stand-ins/rtmp-server';
 import { sleep } from 'util/time';
 import {
   Global,
@@ -66,7 +66,7 @@ function drawPicture(path: string, color: string) {
 }
 
 beforeAll(async () => {
-  vi.stubEnv('TARVO_ENGINE_ENTRY', join(import.meta.dirname, '../dist/engine/main.js'));
+  vi.stubEnv('TARVO_ENGINE_ENTRY', join(import.meta.dirname, '../../dist/engine/main.js'));
   server = await RtmpServer.start();
   IPC.host('tarvo-engine-run');
   expect(NodeObs.OBS_API_initAPI('en-US', folder, '0.1.0', '')).toBe(0);

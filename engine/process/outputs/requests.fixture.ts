@@ -6,7 +6,7 @@ import type {
   ReplayStart,
   StreamStart,
 } from 'engine/protocol';
-import { type Canvas, testCanvas } from './test-signal';
+import { type Canvas, testCanvas } from './signal.fixture';
 
 export const track: AudioTrackSettings = { track: 1, bitrate: 128, name: '' };
 

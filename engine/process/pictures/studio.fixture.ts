@@ -11,14 +11,14 @@ import type {
 } from 'engine/protocol';
 import { vi } from 'vitest';
 import type { WebSocket } from 'ws';
-import { compileCompositor } from '../compositor/test-compositor';
+import { compileCompositor } from '../compositor/compositor.fixture';
 import { Cameras } from '../devices/cameras';
 import { drawing } from '../drawing/drawing';
 import { mediaHere } from '../media/media-streams';
 import type { ComposedPicture, PictureConsumer, SoundInputs } from '../parts';
-import { connectPage, type SentPicture, watchDisplay } from '../previews/test-page';
+import { connectPage, type SentPicture, watchDisplay } from '../previews/page.fixture';
 import { PicturesSide } from '.';
-import { context, display, type ItemPart, input, program, scene } from './test-records';
+import { context, display, type ItemPart, input, program, scene } from './records.fixture';
 
 /** The pictures side with a studio around it that is as small as can be. */
 export class TestStudio {

@@ -4,11 +4,11 @@ import { tmpdir } from 'node:os';
 import { join } from 'node:path';
 import { fileURLToPath } from 'node:url';
 import { type Browser, type CDPSession, chromium, type Page } from 'playwright-core';
+import { noHosts } from 'test/stand-ins/online-services';
 import type { Area } from 'util/rect';
 import { sleep } from 'util/time';
-import { noHosts } from './online-services';
 
-const mainModule = fileURLToPath(new URL('../dist/main/main.js', import.meta.url));
+const mainModule = fileURLToPath(new URL('../../dist/main/main.js', import.meta.url));
 
 export interface StudioOptions {
   /** Holds the data of an earlier run; left out, the run has a new folder of its own. */

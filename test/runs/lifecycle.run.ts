@@ -1,10 +1,10 @@
 import { existsSync, mkdirSync, readFileSync, writeFileSync } from 'node:fs';
 import { join } from 'node:path';
+import { type PrivateDisplay, startDisplay } from 'test/helpers/display';
+import { makeFolder } from 'test/helpers/folder';
+import { isRunning, type RunningProcess, RunningStudio, waitFor } from 'test/helpers/studio';
 import { sleep } from 'util/time';
 import { afterAll, afterEach, beforeAll, expect, test } from 'vitest';
-import { type PrivateDisplay, startDisplay } from './display';
-import { makeFolder } from './folder';
-import { isRunning, type RunningProcess, RunningStudio, waitFor } from './studio';
 
 let display: PrivateDisplay;
 let studio: RunningStudio;

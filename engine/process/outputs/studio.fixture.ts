@@ -4,7 +4,7 @@ import { vi } from 'vitest';
 import { EngineOutputs, type Surroundings } from './engine-outputs';
 import { freeBytes } from './recording';
 import { defaultLimits } from './rtmp/publisher';
-import { type Canvas, TestSignal, testCanvas } from './test-signal';
+import { type Canvas, TestSignal, testCanvas } from './signal.fixture';
 import type { Needs } from './thread-messages';
 
 type Kind = 'default' | 'vertical' | 'recording' | 'replay-buffer';

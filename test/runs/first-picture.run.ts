@@ -1,8 +1,8 @@
+import { type PrivateDisplay, startDisplay } from 'test/helpers/display';
+import { showExampleScene } from 'test/helpers/example-scene';
+import { type Color, Preview } from 'test/helpers/preview';
+import { RunningStudio, waitFor } from 'test/helpers/studio';
 import { afterAll, beforeAll, expect, test } from 'vitest';
-import { type PrivateDisplay, startDisplay } from './display';
-import { showExampleScene } from './example-scene';
-import { type Color, Preview } from './preview';
-import { RunningStudio, waitFor } from './studio';
 
 let display: PrivateDisplay;
 let studio: RunningStudio;

@@ -1,6 +1,6 @@
 import { readdirSync, readFileSync } from 'node:fs';
+import { isRunning, RunningStudio, waitFor } from 'test/helpers/studio';
 import { afterEach, expect, test } from 'vitest';
-import { isRunning, RunningStudio, waitFor } from './studio';
 
 let studio: RunningStudio;
 

@@ -1,6 +1,6 @@
+import { RunningStudio, waitFor } from 'test/helpers/studio';
+import { startOnlineServices } from 'test/stand-ins/online-services';
 import { afterEach, expect, test } from 'vitest';
-import { startOnlineServices } from './online-services';
-import { RunningStudio, waitFor } from './studio';
 
 let studio: RunningStudio;
 
