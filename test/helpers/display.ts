@@ -1,7 +1,8 @@
-import { type ChildProcess, execFile, spawn } from 'node:child_process';
+import { execFile, spawn } from 'node:child_process';
 import { once } from 'node:events';
 import { promisify } from 'node:util';
 import { sleep } from 'util/time';
+import { endProcess } from './processes';
 
 const run = promisify(execFile);
 
@@ -40,8 +41,8 @@ export async function startDisplay(size = '1920x1080'): Promise<PrivateDisplay> 
   const environment = { ...process.env, DISPLAY: name };
   const manager = spawn('openbox', ['--sm-disable'], { env: environment, stdio: 'ignore' });
   const stop = async () => {
-    await end(manager);
-    await end(server);
+    await endProcess(manager);
+    await endProcess(server);
   };
 
   for (let attempt = 0; ; attempt++) {
@@ -61,11 +62,4 @@ export async function startDisplay(size = '1920x1080'): Promise<PrivateDisplay> 
     environment,
     stop,
   };
-}
-
-async function end(child: ChildProcess) {
-  if (child.exitCode !== null || child.signalCode !== null) return;
-  const ended = once(child, 'exit');
-  child.kill();
-  await ended;
 }

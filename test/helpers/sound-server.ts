@@ -1,0 +1,172 @@
+import { type ChildProcess, execFile, spawn } from 'node:child_process';
+import { mkdtemp, rm } from 'node:fs/promises';
+import { tmpdir } from 'node:os';
+import { join } from 'node:path';
+import { promisify } from 'node:util';
+import { sleep } from 'util/time';
+import { endingWithUs, endProcess } from './processes';
+
+const run = promisify(execFile);
+
+/** What is played in the "room" is heard by the device "microphone". */
+export type Sink = 'speakers' | 'headphones' | 'room';
+const sinks: Sink[] = ['speakers', 'headphones', 'room'];
+
+const rate = 48_000;
+const mono = ['--raw', '--format=float32le', `--rate=${rate}`, '--channels=1'];
+
+export interface Listening {
+  /** All that was heard so far, in one channel at 48 kHz. */
+  samples(): Float32Array;
+  /** Amplitude of a tone in the last quarter of a second; 1 is full scale. Throws until that much was heard. */
+  level(frequency: number): number;
+  stop(): Promise<void>;
+}
+
+/**
+ * A real sound server that nobody else uses and that needs no device. At first the defaults are
+ * "speakers" and "microphone".
+ */
+export class SoundServer {
+  private server: ChildProcess | null = null;
+  private clients = new Set<ChildProcess>();
+  private microphoneModule = '';
+
+  private constructor(private folder: string) {}
+
+  static async start(): Promise<SoundServer> {
+    const server = new SoundServer(await mkdtemp(join(tmpdir(), 'sound-server-')));
+    await server.run();
+    return server;
+  }
+
+  /** To be added to the environment of what shall use it. */
+  get environment() {
+    return { PULSE_SERVER: `unix:${join(this.folder, 'socket')}` };
+  }
+
+  /** Starts it again after `kill`, at the same address. */
+  async run() {
+    const { folder } = this;
+    const modules = [
+      `module-native-protocol-unix auth-anonymous=1 socket=${join(folder, 'socket')}`,
+      ...sinks.map(name => `module-null-sink rate=${rate} norewinds=1 ${naming('sink', name)}`),
+    ];
+    this.server = spawn(
+      'setpriv',
+      endingWithUs(
+        ...['pulseaudio', '-n', '--daemonize=no', '--exit-idle-time=-1', '--use-pid-file=no'],
+        ...['--disable-shm', ...modules.flatMap(module => ['-L', module])],
+      ),
+      {
+        env: { PATH: process.env.PATH, HOME: folder, XDG_RUNTIME_DIR: folder },
+        stdio: 'ignore',
+      },
+    );
+    for (let attempt = 0; !(await this.pactl('info').catch(() => '')); attempt++) {
+      if (attempt === 500) throw new Error('The sound server did not start');
+      await sleep(20);
+    }
+    await this.plugMicrophone();
+    await this.setDefaultSink('speakers');
+  }
+
+  async pactl(...command: string[]): Promise<string> {
+    const env = { ...process.env, ...this.environment, LC_ALL: 'C' };
+    return (await run('pactl', command, { env })).stdout.trim();
+  }
+
+  async plugMicrophone() {
+    this.microphoneModule = await this.pactl(
+      ...['load-module', 'module-remap-source', 'master=room.monitor'],
+      naming('source', 'microphone'),
+    );
+    await this.pactl('set-default-source', 'microphone');
+  }
+
+  async unplugMicrophone() {
+    await this.pactl('unload-module', this.microphoneModule);
+  }
+
+  async setDefaultSink(sink: Sink) {
+    await this.pactl('set-default-sink', sink);
+  }
+
+  /** Plays until the returned function is called. */
+  playTone(sink: Sink, frequency: number, amplitude = 0.25): () => Promise<void> {
+    const player = this.startClient('--playback', `--device=${sink}`);
+    const second = Float32Array.from(
+      { length: rate },
+      (_, index) => amplitude * Math.sin((2 * Math.PI * frequency * index) / rate),
+    );
+    const playOn = (error?: Error | null) => {
+      if (!error) player.stdin.write(new Uint8Array(second.buffer), playOn);
+    };
+    player.stdin.on('error', () => {});
+    playOn();
+    return () => endProcess(player);
+  }
+
+  listen(sink: Sink): Listening {
+    const recorder = this.startClient('--record', `--device=${sink}.monitor`);
+    const chunks: Buffer[] = [];
+    recorder.stdout.on('data', chunk => chunks.push(chunk));
+    const samples = () => {
+      const bytes = new Uint8Array(Buffer.concat(chunks));
+      return new Float32Array(bytes.buffer, 0, Math.floor(bytes.length / 4));
+    };
+    return {
+      samples,
+      level(frequency) {
+        const last = samples().subarray(-rate / 4);
+        if (last.length < rate / 4) throw new Error(`Too little was heard on the ${sink}`);
+        return toneLevel(last, frequency);
+      },
+      stop: () => endProcess(recorder),
+    };
+  }
+
+  /** Ends the server with all tones and listeners. */
+  async kill() {
+    await Promise.all([...this.clients].map(endProcess));
+    if (this.server) await endProcess(this.server);
+  }
+
+  async stop() {
+    await this.kill();
+    await rm(this.folder, { recursive: true, force: true });
+  }
+
+  private startClient(...options: string[]) {
+    const client = spawn(
+      'setpriv',
+      endingWithUs('pacat', ...options, ...mono, '--latency-msec=100'),
+      { env: { ...process.env, ...this.environment }, stdio: ['pipe', 'pipe', 'ignore'] },
+    );
+    this.clients.add(client);
+    client.on('exit', () => this.clients.delete(client));
+    return client;
+  }
+}
+
+const naming = (kind: 'sink' | 'source', name: string) =>
+  `${kind}_name=${name} ${kind}_properties=device.description=${name[0].toUpperCase()}${name.slice(1)}`;
+
+/**
+ * Amplitude of one frequency in sound of one channel at 48 kHz. It is the median of short pieces: a
+ * gap on a busy machine, after which the tone goes on in another phase, doesn't count.
+ */
+export function toneLevel(samples: Float32Array, frequency: number): number {
+  const length = rate / 50;
+  const levels = Array.from({ length: Math.floor(samples.length / length) }, (_, piece) => {
+    let [real, imaginary] = [0, 0];
+    for (let index = 0; index < length; index++) {
+      const window = 1 - Math.cos((2 * Math.PI * index) / length);
+      const angle = (2 * Math.PI * frequency * index) / rate;
+      real += window * samples[piece * length + index] * Math.cos(angle);
+      imaginary += window * samples[piece * length + index] * Math.sin(angle);
+    }
+    return (2 * Math.hypot(real, imaginary)) / length;
+  });
+  return levels.sort((a, b) => a - b)[levels.length >> 1] ?? 0;
+}
