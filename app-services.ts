@@ -30,7 +30,7 @@ export { PlatformAppStoreService } from 'services/platform-app-store';
 export { PlatformAppsService } from 'services/platform-apps';
 export { ProtocolLinksService } from 'services/protocol-links';
 export { RealmService } from 'services/realm';
-export { SceneCollectionsService } from 'services/scene-collections';
+export { SceneCollectionsService, SceneCollectionsStateService } from 'services/scene-collections';
 export { Scene, SceneItem, SceneItemFolder, ScenesService } from 'services/scenes';
 export { GlobalSelection, Selection, SelectionService } from 'services/selection';
 export { SettingsService } from 'services/settings';

@@ -13,6 +13,10 @@ declare module 'x11' {
     width: number;
     height: number;
     overrideRedirect: boolean;
+    /** The code of a key or the number of a button. */
+    detail: number;
+    /** The modifiers that are in effect. */
+    mods: number;
   }
 
   export interface XClient {
@@ -89,6 +93,23 @@ declare module 'x11' {
     QueryClientIds(
       clients: { client: number; mask: number }[],
       callback: Callback<{ value: number[] }[]>,
+    ): void;
+  }
+
+  export interface RawInput {
+    AllMasterDevices: number;
+    XISelectEvents(window: number, events: { deviceId: number; mask: string[] }): void;
+  }
+
+  export interface XKeyboard {
+    UseCoreKbd: number;
+    SelectEvents(
+      device: number,
+      affected: number,
+      cleared: number,
+      selected: number,
+      affectedMap: number,
+      map: number,
     ): void;
   }
 

@@ -1,6 +1,7 @@
 import type { RowChange } from 'services/realm/database';
 import type { OpenWindow, WindowOrders } from 'shell/client/desktop';
 import type { WindowOrder } from 'shell/client/window';
+import { KeyHook } from 'shell/key-hook';
 import type { ShellWindow } from 'shell/types';
 import type { Area } from 'util/rect';
 import type { CrashLog } from './crash-log';
@@ -44,6 +45,11 @@ export class Hub {
     const { worker, windows, log, crashLog, storedData, shutdown } = parts;
     this.calls = new ServiceCalls(worker, log.info);
     this.state = new StateRelay(worker, log.info);
+    const keyHook = new KeyHook({
+      display: process.env.DISPLAY,
+      onKey: (combination, type) => worker.send('key-hook-event', combination, type),
+      log: log.error,
+    });
 
     this.fromAnyone = {
       logmsg: (entry: { level: LogLevel; sender: string; message: string }) => this.write(entry),
@@ -75,6 +81,10 @@ export class Hub {
       'desktop-open': (window: OpenWindow) => windows.openFor(window),
       'desktop-order': (windowId: string, order: keyof WindowOrders, args: unknown[]) =>
         windows.order(windowId, order, args),
+      'key-hook-start': () => keyHook.start(),
+      'key-hook-bind': (combination: string, isBound: boolean) =>
+        keyHook.setBound(combination, isBound),
+      'key-hook-stop': () => keyHook.stop(),
       'window-focusMain': () => windows.main?.focus(),
       'window-closeChildWindow': () => windows.child?.hide(),
     };

@@ -17,7 +17,7 @@ test('knows the partners of a scene and which canvases are shown', () => {
   expect(dualOutput.views.getNodeDisplay(tall.id)).toBe('horizontal');
 
   const collections = studio.getService<SceneCollectionsService>('SceneCollectionsService');
-  collections.activeCollection = { sceneNodeMaps: { [scene.id]: { [wide.id]: tall.id } } };
+  collections.createNodeMapEntry(scene.id, wide.id, tall.id);
   const { views } = dualOutput;
   expect(views.getNodeDisplay(tall.id)).toBe('vertical');
   expect([wide, tall, scene].map(({ id }) => views.getDualOutputNodeId(id))).toEqual([

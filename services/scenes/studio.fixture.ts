@@ -1,10 +1,12 @@
 import { startWorker } from 'services/core/worker.fixture';
 import type { DualOutputService } from 'services/dual-output';
 import type { I18nService } from 'services/i18n';
+import type { SceneCollectionsStateService } from 'services/scene-collections';
 import type { ScenesService } from 'services/scenes';
 import type { SelectionService } from 'services/selection';
 import type { SourcesService } from 'services/sources';
 import type { TransitionsService } from 'services/transitions';
+import { OS } from 'services/utils/operating-system';
 import type { VideoSettingsService } from 'services/video-settings';
 
 /**
@@ -42,6 +44,10 @@ export async function startStudio(loadMore: () => Promise<object>[] = () => []) 
     videoSettings: getService<VideoSettingsService>('VideoSettingsService'),
     dualOutput: getService<DualOutputService>('DualOutputService'),
   };
+  // The scene belongs to a collection that is never saved.
+  const manifest = getService<SceneCollectionsStateService>('SceneCollectionsStateService');
+  manifest.ADD_COLLECTION('collection', 'Scenes', new Date().toISOString(), OS.Linux);
+  manifest.SET_ACTIVE_COLLECTION('collection');
   const scene = studio.scenes.createScene('Scene', { makeActive: true });
   return { ...studio, scene };
 }

@@ -1,0 +1,43 @@
+import type { SceneNodeMap } from 'services/dual-output';
+import type { OS } from 'services/utils/operating-system';
+import { isRecord } from 'util/records';
+
+/** By the id of the scene: which nodes of the two canvases belong together. */
+export type SceneNodeMaps = Record<string, SceneNodeMap>;
+
+export interface SceneCollectionEntry {
+  /** Names the file. */
+  id: string;
+  /** Several collections can have the same. */
+  name: string;
+  /** When it was last changed or renamed, in ISO 8601. */
+  modified: string;
+  /** The studio made it by itself, because there was none to load. */
+  auto: boolean;
+  operatingSystem: OS;
+  /** The entry stays, hidden, until the server has deleted its copy. */
+  deleted: boolean;
+  /** The manager asks for a name at once. */
+  needsRename: boolean;
+  serverId?: number | string;
+  sceneNodeMaps?: SceneNodeMaps;
+}
+
+export interface SceneCollectionsManifest {
+  activeId: string | null;
+  /** The newest first. */
+  collections: SceneCollectionEntry[];
+}
+
+/** Fills the gaps that older versions left. Nothing for what is no manifest at all. */
+export function checkAndRecoverManifest(parsed: unknown): SceneCollectionsManifest | undefined {
+  if (!isRecord(parsed) || !Array.isArray(parsed.collections)) return undefined;
+  const collections = (parsed.collections as (SceneCollectionEntry | null)[])
+    .filter((entry): entry is SceneCollectionEntry => typeof entry?.id === 'string')
+    .map(entry => ({
+      ...entry,
+      deleted: entry.deleted ?? false,
+      modified: entry.modified ?? new Date().toISOString(),
+    }));
+  return { activeId: typeof parsed.activeId === 'string' ? parsed.activeId : null, collections };
+}

@@ -1,0 +1,219 @@
+import { existsSync, mkdirSync, readdirSync, statSync } from 'node:fs';
+import { join } from 'node:path';
+import { Inject, mutation, StatefulService } from 'services/core';
+import type { FileManagerService } from 'services/file-manager';
+import { $t } from 'services/i18n';
+import { getOS, type OS } from 'services/utils/operating-system';
+import { getStartRecord } from 'shell/client/ipc';
+import { setAside } from 'util/set-aside';
+import { suggestName } from 'util/suggest-name';
+import {
+  checkAndRecoverManifest,
+  type SceneCollectionEntry,
+  type SceneCollectionsManifest,
+  type SceneNodeMaps,
+} from './manifest';
+
+/** Its file is named like that of a collection, and has a backup like one. */
+const manifestId = 'manifest';
+
+/** Deleted ones too. */
+const findEntry = ({ collections }: SceneCollectionsManifest, id: string | null) =>
+  collections.find(entry => entry.id === id);
+
+function change(
+  state: SceneCollectionsManifest,
+  id: string | null,
+  patch: Partial<SceneCollectionEntry>,
+) {
+  Object.assign(findEntry(state, id) ?? {}, patch);
+}
+
+/** The list of the user's scene collections, and their files. It decides nothing by itself. */
+export class SceneCollectionsStateService extends StatefulService<SceneCollectionsManifest> {
+  static override initialState: SceneCollectionsManifest = { activeId: null, collections: [] };
+
+  @Inject() private fileManagerService!: FileManagerService;
+
+  get collections(): SceneCollectionEntry[] {
+    return this.state.collections.filter(({ deleted }) => !deleted);
+  }
+
+  get activeCollection(): SceneCollectionEntry | undefined {
+    const entry = findEntry(this.state, this.state.activeId);
+    return entry?.deleted ? undefined : entry;
+  }
+
+  get sceneNodeMaps(): SceneNodeMaps | undefined {
+    return this.activeCollection?.sceneNodeMaps;
+  }
+
+  get collectionsDirectory(): string {
+    return join(getStartRecord().paths.userData, 'SceneCollections');
+  }
+
+  getCollectionFilePath(id: string, backup = false): string {
+    return join(this.collectionsDirectory, `${id}.json${backup ? '.bak' : ''}`);
+  }
+
+  async ensureDirectory() {
+    if (!existsSync(this.collectionsDirectory)) mkdirSync(this.collectionsDirectory);
+  }
+
+  /** No damage to the list hides a collection: its backup stands in, and then the folder itself. */
+  async loadManifestFile() {
+    await this.ensureDirectory();
+    const manifest = (await this.readManifest(false)) ?? (await this.readManifest(true));
+    if (manifest) this.LOAD_STATE(manifest);
+    else this.listCollectionFiles();
+    this.flushManifestFile();
+  }
+
+  flushManifestFile() {
+    const text = JSON.stringify(this.state, null, 2);
+    for (const backup of [false, true]) this.writeDataToCollectionFile(manifestId, text, backup);
+  }
+
+  collectionFileExists(id: string, backup = false): Promise<boolean> {
+    return this.fileManagerService.exists(this.getCollectionFilePath(id, backup));
+  }
+
+  /** Empty when the file is missing or holds no JSON. */
+  readCollectionFile(id: string, backup = false): string {
+    const path = this.getCollectionFilePath(id, backup);
+    try {
+      return this.fileManagerService.read(path, { validateJSON: true, retries: 2 });
+    } catch {
+      return '';
+    }
+  }
+
+  writeDataToCollectionFile(id: string, data: string, backup = false) {
+    this.fileManagerService.write(this.getCollectionFilePath(id, backup), data);
+  }
+
+  copyCollectionFile(sourceId: string, destinationId: string) {
+    this.fileManagerService.copy(
+      this.getCollectionFilePath(sourceId),
+      this.getCollectionFilePath(destinationId),
+    );
+  }
+
+  initNodeMaps(sceneNodeMaps?: SceneNodeMaps) {
+    this.INIT_NODE_MAPS(sceneNodeMaps);
+  }
+
+  createNodeMapEntry(sceneId: string, horizontalNodeId: string, verticalNodeId: string) {
+    this.CREATE_NODE_MAP_ENTRY(sceneId, horizontalNodeId, verticalNodeId);
+  }
+
+  removeNodeMapEntry(horizontalNodeId: string, sceneId: string) {
+    this.REMOVE_NODE_MAP_ENTRY(horizontalNodeId, sceneId);
+  }
+
+  removeNodeMap(sceneId: string) {
+    this.REMOVE_NODE_MAP(sceneId);
+  }
+
+  private async readManifest(backup: boolean): Promise<SceneCollectionsManifest | undefined> {
+    if (!(await this.collectionFileExists(manifestId, backup))) return undefined;
+    const text = this.readCollectionFile(manifestId, backup);
+    const manifest = text ? checkAndRecoverManifest(JSON.parse(text)) : undefined;
+    if (!manifest) {
+      const path = this.getCollectionFilePath(manifestId, backup);
+      setAside(path, 'Error loading manifest file from disk', console.warn);
+    }
+    return manifest;
+  }
+
+  /** Their names were in the list alone. */
+  private listCollectionFiles() {
+    for (const file of readdirSync(this.collectionsDirectory)) {
+      const id = /^(.+)\.json(\.bak)?$/.exec(file)?.[1];
+      if (!id || id === manifestId || findEntry(this.state, id)) continue;
+      const name = suggestName($t('Recovered Scenes'), candidate =>
+        this.collections.some(entry => entry.name === candidate),
+      );
+      const { mtime } = statSync(join(this.collectionsDirectory, file));
+      const root = JSON.parse(this.readCollectionFile(id) || '{}');
+      this.ADD_COLLECTION(id, name, mtime.toISOString(), root?.operatingSystem ?? getOS());
+    }
+  }
+
+  @mutation()
+  SET_ACTIVE_COLLECTION(id: string) {
+    this.state.activeId = id;
+  }
+
+  @mutation()
+  ADD_COLLECTION(id: string, name: string, modified: string, operatingSystem: OS, auto = false) {
+    const entry = { id, name, modified, auto, operatingSystem, deleted: false, needsRename: false };
+    this.state.collections.unshift(entry);
+  }
+
+  @mutation()
+  SET_NEEDS_RENAME(id: string) {
+    change(this.state, id, { needsRename: true });
+  }
+
+  @mutation()
+  SET_OPERATING_SYSTEM(id: string, operatingSystem: OS) {
+    change(this.state, id, { operatingSystem });
+  }
+
+  @mutation()
+  SET_MODIFIED(id: string, modified: string) {
+    change(this.state, id, { modified });
+  }
+
+  @mutation()
+  SET_SERVER_ID(id: string, serverId: number | string) {
+    change(this.state, id, { serverId });
+  }
+
+  @mutation()
+  RENAME_COLLECTION(id: string, name: string, modified: string) {
+    change(this.state, id, { name, modified, needsRename: false });
+  }
+
+  @mutation()
+  DELETE_COLLECTION(id: string) {
+    change(this.state, id, { deleted: true });
+  }
+
+  @mutation()
+  HARD_DELETE_COLLECTION(id: string) {
+    this.state.collections = this.state.collections.filter(entry => entry.id !== id);
+  }
+
+  @mutation()
+  LOAD_STATE(manifest: Partial<SceneCollectionsManifest>) {
+    Object.assign(this.state, structuredClone(manifest));
+  }
+
+  @mutation()
+  INIT_NODE_MAPS(sceneNodeMaps?: SceneNodeMaps) {
+    change(this.state, this.state.activeId, {
+      sceneNodeMaps: structuredClone(sceneNodeMaps ?? {}),
+    });
+  }
+
+  @mutation()
+  CREATE_NODE_MAP_ENTRY(sceneId: string, horizontalNodeId: string, verticalNodeId: string) {
+    const entry = findEntry(this.state, this.state.activeId);
+    if (!entry) return;
+    entry.sceneNodeMaps ??= {};
+    entry.sceneNodeMaps[sceneId] ??= {};
+    entry.sceneNodeMaps[sceneId][horizontalNodeId] = verticalNodeId;
+  }
+
+  @mutation()
+  REMOVE_NODE_MAP_ENTRY(horizontalNodeId: string, sceneId: string) {
+    delete findEntry(this.state, this.state.activeId)?.sceneNodeMaps?.[sceneId]?.[horizontalNodeId];
+  }
+
+  @mutation()
+  REMOVE_NODE_MAP(sceneId: string) {
+    delete findEntry(this.state, this.state.activeId)?.sceneNodeMaps?.[sceneId];
+  }
+}
