@@ -12,3 +12,34 @@ export async function within<T>(milliseconds: number, promise: Promise<T>): Prom
   });
   return Promise.race([promise, limit]).finally(() => clearTimeout(timer));
 }
+
+export type Callback<A extends unknown[]> = (...args: A) => void;
+
+/** Runs the callback once calls have stopped for that long, with the last arguments. */
+export function debounce<A extends unknown[]>(wait: number, callback: Callback<A>): Callback<A> {
+  let timer: ReturnType<typeof setTimeout> | undefined;
+  return (...args) => {
+    clearTimeout(timer);
+    timer = setTimeout(() => callback(...args), wait);
+  };
+}
+
+/** Runs the first call at once, then at most one a wait, with the last arguments. */
+export function throttle<A extends unknown[]>(wait: number, callback: Callback<A>): Callback<A> {
+  let busy = false;
+  let next: A | null = null;
+  const run = (args: A) => {
+    busy = true;
+    callback(...args);
+    setTimeout(() => {
+      busy = false;
+      const waiting = next;
+      next = null;
+      if (waiting) run(waiting);
+    }, wait);
+  };
+  return (...args) => {
+    if (busy) next = args;
+    else run(args);
+  };
+}

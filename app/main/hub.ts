@@ -6,6 +6,7 @@ import type { ShellWindow } from 'shell/types';
 import type { Area } from 'util/rect';
 import type { CrashLog } from './crash-log';
 import type { Log, LogLevel } from './log';
+import { ProcessMetrics } from './process-metrics';
 import { ServiceCalls, type ServiceRequest } from './service-calls';
 import type { Shutdown } from './shutdown';
 import { StateRelay } from './state-relay';
@@ -36,6 +37,7 @@ export class Hub {
   /** The worker has finished its start. */
   isStarted = false;
   private readonly links: string[] = [];
+  private readonly metrics = new ProcessMetrics();
   private readonly state: StateRelay;
   private readonly fromAnyone: Handlers;
   private readonly fromWorker: Handlers;
@@ -77,6 +79,8 @@ export class Hub {
       acknowledgeShutdown: () => shutdown.acknowledge(),
       shutdownComplete: () => shutdown.complete(),
       startupError: (message: string) => parts.onStartupError(message),
+      requestPerformanceStats: async () =>
+        worker.send('performanceStatsResponse', await this.metrics.take()),
       'desktop-watch': () => windows.report(),
       'desktop-open': (window: OpenWindow) => windows.openFor(window),
       'desktop-order': (windowId: string, order: keyof WindowOrders, args: unknown[]) =>

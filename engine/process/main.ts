@@ -6,11 +6,11 @@ import { readFileSync } from 'node:fs';
 import { constants, setPriority } from 'node:os';
 import type { Change, DeviceList, EngineStart, Report } from 'engine/protocol';
 import { isDeepEqual } from 'util/deep-equal';
+import { childProcesses, LoadMeter, sumLoads } from 'util/process-load';
 import { complainTo } from './complaints';
 import { Cameras } from './devices/cameras';
 import { watchDevices } from './devices/watch-devices';
 import { drawInThreads } from './drawing/drawing-client';
-import { LoadMeter } from './load';
 import { mediaInThread } from './media/media-client';
 import { OutputsThread } from './outputs';
 import { PicturesSide } from './pictures';
@@ -77,7 +77,7 @@ function reportFigures({ outputs, pictures }: Engine) {
     const { encodedFrames, skippedFrames, ...sent } = outputs.figures();
     tell({
       report: 'figures',
-      cpu: load.take(),
+      cpu: sumLoads(load.take([process.pid, ...childProcesses(process.pid)])),
       frameRate: counts.takeRate(),
       laggedFrames: counts.lagged,
       totalFrames: counts.total,

@@ -14,7 +14,7 @@ import type { VideoSettingsService } from 'services/video-settings';
  * of further services load them on top.
  */
 export async function startStudio(loadMore: () => Promise<object>[] = () => []) {
-  const { getService } = await startWorker(() => [
+  const worker = await startWorker(() => [
     import('services/dual-output'),
     import('services/hosts'),
     import('services/i18n'),
@@ -33,10 +33,11 @@ export async function startStudio(loadMore: () => Promise<object>[] = () => []) 
     import('services/windows'),
     ...loadMore(),
   ]);
+  const { getService } = worker;
   getService<I18nService>('I18nService').load();
   const studio = {
     obs: await import('obs-api'),
-    getService,
+    ...worker,
     scenes: getService<ScenesService>('ScenesService'),
     sources: getService<SourcesService>('SourcesService'),
     selection: getService<SelectionService>('SelectionService'),

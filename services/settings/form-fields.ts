@@ -69,3 +69,17 @@ export interface ObsFormField {
   size?: number;
   showDescription?: boolean;
 }
+
+/** A row of a form that a service offers for its own settings. */
+export const createSwitchField = (
+  name: string,
+  description: string,
+  value: boolean,
+): ObsFormField => ({
+  name,
+  description,
+  type: 'OBS_PROPERTY_BOOL',
+  value,
+  enabled: true,
+  visible: true,
+});

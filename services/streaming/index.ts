@@ -17,6 +17,10 @@ class StreamInfoView extends ViewHandler<StreamingServiceState> {
   get isStreaming() {
     return this.state.streamingStatus !== EStreamingState.Offline;
   }
+
+  get isMidStreamMode() {
+    return this.isStreaming;
+  }
 }
 
 /** The state of the stream. It can't be started yet. */
@@ -26,6 +30,10 @@ export class StreamingService extends StatefulService<StreamingServiceState> {
   };
 
   streamingStatusChange = new Subject<EStreamingState>();
+
+  get isIdle() {
+    return !this.views.isStreaming;
+  }
 
   override get views() {
     return new StreamInfoView(this.state);

@@ -2,8 +2,8 @@ import type { FormItemProps } from 'antd';
 import { useLayoutEffect, useReducer, useRef, useState } from 'react';
 import { $t } from 'services/i18n';
 import { isDeepEqual } from 'util/deep-equal';
+import { debounce, throttle } from 'util/time';
 import { v4 as uuid } from 'uuid';
-import { debounce, throttle } from 'views/hooks/timing';
 import { useFormContext } from './Form';
 import type { InputWrapperProps } from './InputWrapper';
 

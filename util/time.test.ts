@@ -1,5 +1,5 @@
 import { expect, test, vi } from 'vitest';
-import { debounce, throttle } from './timing';
+import { debounce, throttle } from './time';
 
 test.each([
   { pace: debounce, expected: ['b at 30', 'c at 100'] },
