@@ -1,5 +1,5 @@
 import { type Helper, Inject } from 'services/core';
-import { FromRecord } from 'services/core/from-record';
+import { FollowedRecord, FromRecord } from 'services/core/from-record';
 import type { SelectionService } from 'services/selection';
 import type { CanvasDisplay } from 'services/video/canvas-display';
 import { assertIsDefined, getDefined } from 'util/defined';
@@ -21,20 +21,22 @@ export abstract class SceneItemNode<State extends SceneNodeState> {
   abstract readonly sceneNodeType: State['sceneNodeType'];
   abstract readonly name: string;
 
+  readonly #record: FollowedRecord<State>;
+
   constructor(
     readonly sceneId: string,
     readonly id: string,
   ) {
+    this.#record = new FollowedRecord(() => findNode(this.sceneNodes, id) as State | undefined);
     assertIsDefined(this.state);
   }
 
   get state(): State {
-    const { nodes } = this.scenesService.state.scenes[this.sceneId] ?? { nodes: [] };
-    return findNode(nodes, this.id) as State;
+    return this.#record.value;
   }
 
   isDestroyed(): boolean {
-    return !this.state;
+    return this.#record.isGone;
   }
 
   /** Finds the node from another window, or from outside the studio. */
@@ -65,6 +67,11 @@ export abstract class SceneItemNode<State extends SceneNodeState> {
   /** Makes the node the folder's first one; with an empty id it goes to the top of the scene. */
   setParent(folderId: string) {
     this.getScene().setParent(this.id, folderId);
+  }
+
+  /** The node keeps its place among the folder's nodes, so this is only for one that is about to go. */
+  detachParent() {
+    if (this.hasParent()) this.getScene().SET_PARENT(this.id, '');
   }
 
   getParent(): SceneItemFolder | null {
@@ -138,7 +145,7 @@ export abstract class SceneItemNode<State extends SceneNodeState> {
   }
 
   protected get sceneNodes() {
-    return this.scenesService.state.scenes[this.sceneId].nodes;
+    return this.scenesService.state.scenes[this.sceneId]?.nodes ?? [];
   }
 
   private get siblings() {

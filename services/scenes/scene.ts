@@ -2,7 +2,7 @@ import { lstatSync, readdirSync } from 'node:fs';
 import { join, parse } from 'node:path';
 import * as obs from 'obs-api';
 import { Inject, mutation, ServiceHelper } from 'services/core';
-import { FromRecord } from 'services/core/from-record';
+import { FollowedRecord, FromRecord } from 'services/core/from-record';
 import type { DualOutputService } from 'services/dual-output';
 import { Selection, type SelectionItems, type SelectionService } from 'services/selection';
 import type { Source, SourceAddOptions, SourcesService } from 'services/sources';
@@ -57,16 +57,19 @@ export class Scene {
   @FromRecord('state') readonly name!: string;
   @FromRecord('state') readonly nodes!: readonly SceneNodeState[];
 
+  readonly #record: FollowedRecord<SceneState>;
+
   constructor(readonly id: string) {
+    this.#record = new FollowedRecord(() => this.scenesService.state.scenes[id]);
     assertIsDefined(this.state);
   }
 
   get state(): SceneState {
-    return this.scenesService.state.scenes[this.id];
+    return this.#record.value;
   }
 
   isDestroyed(): boolean {
-    return !this.state;
+    return this.#record.isGone;
   }
 
   getModel(): SceneState {
@@ -429,8 +432,9 @@ export class Scene {
     this.state.nodes = order.map(id => findNode(nodes, id)!);
   }
 
+  /** Leaves the order as it is. */
   @mutation()
-  private SET_PARENT(nodeId: string, folderId: string) {
+  SET_PARENT(nodeId: string, folderId: string) {
     findNode(this.state.nodes, nodeId)!.parentId = folderId;
     this.state.nodes = [...this.state.nodes];
   }

@@ -275,3 +275,23 @@ test('names that are free', () => {
   scene.getSource().setName('As a source');
   expect(scene.name).toBe('As a source');
 });
+
+test('an item lends the data of its source and its canvas, and keeps its last when it is removed', () => {
+  const inner = studio.scenes.createScene('Inner');
+  const folder = scene.createFolder('Folder');
+  const item = scene.addSource(inner.id);
+  const source = item.getSource();
+  expect(item).toMatchObject({ ...source.getModel(), baseWidth: 1920, baseHeight: 1080 });
+
+  folder.add(item.id);
+  item.detachParent();
+  expect([item.parentId, item.getPrevNode()?.id]).toEqual(['', folder.id]);
+
+  // Through other objects: these three have not seen the changes.
+  scene.getItem(item.id)!.setLocked(true);
+  studio.scenes.views.getScene(inner.id)!.setName('Last name');
+  studio.scenes.removeScene(inner.id);
+  expect([inner, item, source].map(gone => gone.isDestroyed())).toEqual([true, true, true]);
+  expect([inner.name, item.name, source.name]).toEqual(Array(3).fill('Last name'));
+  expect([item.locked, source.async]).toEqual([true, false]);
+});

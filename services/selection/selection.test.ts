@@ -114,3 +114,13 @@ test('nodes move and are copied with what they hold, in their order', () => {
   expect(names(other.getNodes())).toBe('a');
   expect(names(scene.getNodes())).toBe('Outer Inner d b Inner d b c a');
 });
+
+test('a copy is selected, and moving the user’s selection removes its originals', () => {
+  const { globalSelection } = studio.selection.views;
+  const [copy] = scene.getSelection(ids.d).copyTo(scene.id);
+  expect(globalSelection.getIds()).toEqual([copy.id]);
+
+  const other = studio.scenes.createScene('Other');
+  globalSelection.moveTo(other.id);
+  expect([copy.isDestroyed(), names(other.getNodes())]).toEqual([true, 'd']);
+});

@@ -373,6 +373,7 @@ export class Selection {
   /**
    * Puts copies on top of the scene, or of the folder in it, in the order of the originals. Folders hold
    * the copies of what they held. Copies show the same sources, or duplicates where a source allows it.
+   * Each item becomes the user's selection as it is added.
    */
   copyTo(sceneId: string, folderId?: string, duplicateSources = false): SceneNode[] {
     const scene = getDefined(this.scenesService.views.getScene(sceneId));
@@ -388,7 +389,7 @@ export class Selection {
         const { name, display } = node;
         if (isFolder(node)) return [node.id, scene.createFolder(name, { display })];
         const sourceId = duplicates.get(node.sourceId) ?? node.sourceId;
-        const copy = scene.addSource(sourceId, { display, select: false });
+        const copy = scene.addSource(sourceId, { display });
         copy.setSettings(node.getSettings());
         return [node.id, copy];
       }),
@@ -405,8 +406,10 @@ export class Selection {
   /** Answers the nodes that stand for these in another scene. Within the scene they keep their ids. */
   moveTo(sceneId: string, folderId?: string): SceneNode[] {
     if (sceneId !== this.sceneId) {
-      const copies = this.copyTo(sceneId, folderId);
-      this.remove();
+      // Copying changes the user's selection, which this one may be.
+      const originals = this.clone();
+      const copies = originals.copyTo(sceneId, folderId);
+      originals.remove();
       return copies;
     }
     if (folderId) this.setParent(folderId);

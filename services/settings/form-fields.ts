@@ -49,6 +49,8 @@ export interface ObsFormField {
   type?: ObsFormFieldType;
   /** Missing for what has none, such as a button. */
   value?: ObsFormValue;
+  /** Rows of a settings category: what the engine held when the form was read, whatever was edited since. */
+  currentValue?: ObsFormValue;
   enabled: boolean;
   visible: boolean;
   masked?: boolean;

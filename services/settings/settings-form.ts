@@ -17,6 +17,7 @@ export function obsValuesToInputValues(
       type,
       subType,
       value: currentValue,
+      currentValue,
       enabled,
       visible: parameter.visible && !hiddenFields.includes(name),
       masked,

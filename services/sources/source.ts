@@ -1,6 +1,6 @@
 import * as obs from 'obs-api';
 import { ExecuteInWorkerProcess, Inject, mutation, ServiceHelper } from 'services/core';
-import { FromRecord } from 'services/core/from-record';
+import { FollowedRecord, FromRecord } from 'services/core/from-record';
 import type { ScenesService } from 'services/scenes';
 import type { ObsFormField } from 'services/settings/form-fields';
 import { isDeepEqual } from 'util/deep-equal';
@@ -50,13 +50,18 @@ export class Source implements Readonly<SourceState> {
   @FromRecord('state') readonly deinterlaceMode!: number;
   @FromRecord('state') readonly deinterlaceFieldOrder!: number;
 
+  readonly #record: FollowedRecord<SourceState>;
+
   constructor(readonly sourceId: string) {
+    this.#record = new FollowedRecord(() => {
+      const { sources, temporarySources } = this.sourcesService.state;
+      return sources[sourceId] ?? temporarySources[sourceId];
+    });
     assertIsDefined(this.state);
   }
 
   get state(): SourceState {
-    const { sources, temporarySources } = this.sourcesService.state;
-    return sources[this.sourceId] ?? temporarySources[this.sourceId];
+    return this.#record.value;
   }
 
   get async(): boolean {
@@ -64,7 +69,7 @@ export class Source implements Readonly<SourceState> {
   }
 
   isDestroyed(): boolean {
-    return !this.state;
+    return this.#record.isGone;
   }
 
   getModel(): SourceState {

@@ -5,10 +5,21 @@ import type { DualOutputService } from 'services/dual-output';
 import type { SettingsService } from 'services/settings';
 import type { CanvasDisplay } from 'services/video/canvas-display';
 import { isDeepEqual } from 'util/deep-equal';
-import { withoutGaps } from 'util/records';
-import { formatVideoInfo, invalidFps, type VideoInfo, verticalDisplayData } from './video-info';
+import { getChangedParams, withoutGaps } from 'util/records';
+import {
+  ESettingsVideoProperties,
+  formatVideoInfo,
+  invalidFps,
+  type VideoInfo,
+  verticalDisplayData,
+} from './video-info';
 
-export { invalidFps, type VideoInfo, verticalDisplayData } from './video-info';
+export {
+  ESettingsVideoProperties,
+  invalidFps,
+  type VideoInfo,
+  verticalDisplayData,
+} from './video-info';
 
 /** A canvas that isn't used has none. */
 type VideoSettingsState = Record<CanvasDisplay, VideoInfo | null>;
@@ -28,6 +39,13 @@ const writeDelay = 200;
 const getShared = ({ scaleType, fpsType, fpsNum, fpsDen }: Partial<VideoInfo>) =>
   withoutGaps({ scaleType, fpsType, fpsNum, fpsDen });
 
+const getSizes = ({ baseWidth, baseHeight, outputWidth, outputHeight }: VideoInfo) => ({
+  baseWidth,
+  baseHeight,
+  outputWidth,
+  outputHeight,
+});
+
 /**
  * The size, frame rate and scaling of the two canvases. Each is a context of the engine, into which
  * the canvas's items are drawn.
@@ -45,6 +63,7 @@ export class VideoSettingsService extends StatefulService<VideoSettingsState> {
   establishedContext = new ReplaySubject<void>(1);
 
   private writeTimer: NodeJS.Timeout | undefined;
+  private syncsAfterWrite = false;
 
   override init() {
     this.establishVideoContext('horizontal');
@@ -89,43 +108,117 @@ export class VideoSettingsService extends StatefulService<VideoSettingsState> {
     };
   }
 
-  formatVideoSettings(display: CanvasDisplay = 'horizontal', withNames = false) {
+  formatVideoSettings(display: CanvasDisplay = 'horizontal', typeStrings = false) {
     const { videoSettings } = this.dualOutputService.state;
     const video = this.state[display] ?? videoSettings[display] ?? videoSettings.vertical;
-    return formatVideoInfo(video, withNames);
+    return formatVideoInfo(video, typeStrings);
   }
 
-  /** Makes the canvas, with the settings it had in the last run, unless it is there already. */
-  establishVideoContext(display: CanvasDisplay = 'horizontal') {
-    if (this.contexts[display]) return;
-    const context = VideoFactory.create();
-    this.contexts[display] = context;
-    const video: VideoInfo = {
-      ...context.video,
-      ...this.dualOutputService.state.videoSettings[display],
-      ...(display === 'vertical' && getShared(this.state.horizontal ?? {})),
-    };
-    if (invalidFps(video.fpsNum, video.fpsDen)) Object.assign(video, { fpsNum: 30, fpsDen: 1 });
-    this.SET_VIDEO_CONTEXT(display, video);
-    this.dualOutputService.setVideoSetting(video, display);
+  /** Makes the canvas, with the settings it had in the last run. Nothing when it is there already. */
+  establishVideoContext(display: CanvasDisplay = 'horizontal'): true | undefined {
+    if (this.contexts[display]) return undefined;
+    this.contexts[display] = VideoFactory.create();
+    this.migrateSettings(display);
+    if (display === 'vertical') this.syncFPSSettings();
     this.writeContexts();
+    return true;
   }
 
   validateVideoContext(display: CanvasDisplay = 'vertical') {
     this.establishVideoContext(display);
   }
 
-  /** A canvas that isn't there yet gets the settings when it is made. */
+  /** Fills the state of a new canvas: from the last run, and else from the engine's own settings. */
+  migrateSettings(display: CanvasDisplay = 'horizontal') {
+    const context = this.contexts[display];
+    if (!context) return;
+    const video = { ...context.video, ...this.dualOutputService.state.videoSettings[display] };
+    this.SET_VIDEO_CONTEXT(display, video);
+    this.dualOutputService.setVideoSetting(video, display);
+    if (invalidFps(video.fpsNum, video.fpsDen)) this.createDefaultFps(display);
+  }
+
+  /** The horizontal canvas takes over what the engine has in its category "Video". */
+  loadLegacySettings() {
+    const video = this.contexts.horizontal?.legacySettings;
+    if (!video) return;
+    this.setSettings(video);
+    if (invalidFps(video.fpsNum, video.fpsDen)) this.createDefaultFps();
+    this.writeContexts();
+  }
+
+  /** Both canvases take over what auto-configuration has found; the vertical one keeps its sizes. */
+  migrateAutoConfigSettings() {
+    this.loadLegacySettings();
+    const { horizontal, vertical } = this.state;
+    if (vertical) this.setSettings({ ...horizontal, ...getSizes(vertical) }, 'vertical');
+  }
+
+  /** Puts the sizes of the horizontal canvas back into the category "Video", where others were saved. */
+  confirmVideoSettingDimensions() {
+    const sizes = this.formatVideoSettings('horizontal');
+    for (const size of ['baseRes', 'outputRes'] as const) {
+      const name = ESettingsVideoProperties[size];
+      if (this.settingsService.views.values.Video[name] === sizes[size]) continue;
+      this.settingsService.setSettingValue('Video', name, sizes[size]);
+    }
+  }
+
+  /**
+   * The state and the engine's settings follow at once, the picture a little later. A canvas that isn't
+   * there yet gets the settings when it is made.
+   */
   setSettings(patch: Partial<VideoInfo>, display: CanvasDisplay = 'horizontal') {
     this.change(patch, display);
-    const shared = getShared(patch);
-    if (display === 'horizontal' && Object.keys(shared).length > 0) this.change(shared, 'vertical');
+    if (display === 'horizontal') {
+      this.syncFPSSettingsInState();
+      if (this.contexts.horizontal) this.contexts.horizontal.legacySettings = patch;
+      this.refreshCategories();
+    }
+    this.updateObsSettings(display);
+  }
+
+  updateVideoSettings(patch: Partial<VideoInfo>, display: CanvasDisplay = 'horizontal') {
+    this.setSettings(patch, display);
+  }
+
+  setVideoSetting(
+    key: keyof VideoInfo,
+    value: number,
+    display: CanvasDisplay = 'horizontal',
+    shouldSyncFPS = false,
+  ) {
+    this.setSettings({ [key]: value }, display);
+    this.updateObsSettings(display, shouldSyncFPS);
+  }
+
+  setVideoSettings(
+    display: CanvasDisplay = 'horizontal',
+    settings: { key: keyof VideoInfo; value: number }[] = [],
+  ) {
+    this.setSettings(Object.fromEntries(settings.map(({ key, value }) => [key, value])), display);
+    this.updateObsSettings(display, true);
+  }
+
+  createDefaultFps(display: CanvasDisplay = 'horizontal') {
+    this.setSettings({ fpsNum: 30, fpsDen: 1 }, display);
+  }
+
+  /** Has the state written to the engine once no more changes follow: of both canvases, so that none is lost. */
+  updateObsSettings(_display: CanvasDisplay = 'horizontal', shouldSyncFPS = false) {
+    this.syncsAfterWrite ||= shouldSyncFPS;
     clearTimeout(this.writeTimer);
     this.writeTimer = setTimeout(() => this.writeContexts(), writeDelay);
   }
 
+  /** Gives the vertical canvas the rate and scaling of the horizontal one. True when they differed. */
+  syncFPSSettings(updateContexts = false): boolean {
+    const hasChanged = this.syncFPSSettingsInState();
+    if (hasChanged || updateContexts) this.writeContext('vertical');
+    return hasChanged;
+  }
+
   shutdown() {
-    clearTimeout(this.writeTimer);
     this.writeContexts();
     for (const display of displays) {
       this.contexts[display]?.destroy();
@@ -134,22 +227,39 @@ export class VideoSettingsService extends StatefulService<VideoSettingsState> {
     }
   }
 
+  private syncFPSSettingsInState(): boolean {
+    const vertical = this.state.vertical ?? this.dualOutputService.state.videoSettings.vertical;
+    const changes = getChangedParams(vertical, getShared(this.state.horizontal ?? {}));
+    if (Object.keys(changes).length === 0) return false;
+    this.change(changes, 'vertical');
+    return true;
+  }
+
   private change(patch: Partial<VideoInfo>, display: CanvasDisplay) {
     if (this.state[display]) this.SET_SETTINGS(patch, display);
     this.dualOutputService.setVideoSetting(patch, display);
   }
 
   private writeContexts() {
-    for (const display of displays) {
-      const context = this.contexts[display];
-      const video = this.state[display];
-      if (!context || !video) continue;
-      context.video = video;
-      context.legacySettings = video;
-      // The engine leaves out what no canvas can have.
-      if (!isDeepEqual(context.video, video)) this.change(context.video, display);
-    }
-    // The engine shows the horizontal canvas among its own settings.
+    clearTimeout(this.writeTimer);
+    for (const display of displays) this.writeContext(display);
+    if (this.syncsAfterWrite) this.syncFPSSettings();
+    this.syncsAfterWrite = false;
+    this.refreshCategories();
+  }
+
+  private writeContext(display: CanvasDisplay) {
+    const context = this.contexts[display];
+    const video = this.state[display];
+    if (!context || !video) return;
+    context.video = video;
+    // The engine leaves out what no canvas can have.
+    if (!isDeepEqual(context.video, video)) this.change(context.video, display);
+    context.legacySettings = context.video;
+  }
+
+  /** The engine shows the horizontal canvas among its own settings. */
+  private refreshCategories() {
     this.settingsService.loadSettingsIntoStore(['Video', 'Output']);
   }
 

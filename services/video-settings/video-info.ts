@@ -17,6 +17,18 @@ export const verticalDisplayData: VideoInfo = {
   fpsType: 1,
 };
 
+/** The rows of the engine's category "Video" that hold the values of a form. */
+export enum ESettingsVideoProperties {
+  baseRes = 'Base',
+  outputRes = 'Output',
+  scaleType = 'ScaleType',
+  fpsType = 'FPSType',
+  fpsCom = 'FPSCommon',
+  fpsNum = 'FPSNum',
+  fpsDen = 'FPSDen',
+  fpsInt = 'FPSInt',
+}
+
 const scaleTypes = ['Disable', 'Point', 'Bicubic', 'Bilinear', 'Lanczos', 'Area'];
 const fpsTypes = ['Common', 'Integer', 'Fractional'];
 

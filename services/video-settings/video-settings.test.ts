@@ -73,10 +73,15 @@ test('changes reach both canvases in one go, and the vertical one follows in rat
   const { horizontal, vertical } = video.contexts;
   const write = vi.spyOn(horizontal!, 'video', 'set');
   for (const baseWidth of [1, 12, 128, 1280]) video.setSettings({ baseWidth, baseHeight: 720 });
-  video.setSettings({ fpsNum: 60, fpsDen: 1, scaleType: 5 });
+  video.setVideoSettings('horizontal', [
+    { key: 'fpsNum', value: 60 },
+    { key: 'fpsDen', value: 1 },
+  ]);
+  video.setVideoSetting('scaleType', 5);
   video.setSettings({ baseWidth: 1080, baseHeight: 1920 }, 'vertical');
   expect(write).not.toHaveBeenCalled();
   expect(video.baseWidth).toBe(1280);
+  expect(settings.views.values.Video).toMatchObject({ Base: '1280x720', FPSNum: 60 });
 
   vi.advanceTimersByTime(200);
   expect(write).toHaveBeenCalledOnce();
@@ -84,7 +89,6 @@ test('changes reach both canvases in one go, and the vertical one follows in rat
   expect(horizontal!.video).toMatchObject({ baseWidth: 1280, baseHeight: 720, ...shared });
   expect(vertical!.video).toMatchObject({ baseWidth: 1080, baseHeight: 1920, ...shared });
   expect(stored.vertical).toEqual(vertical!.video);
-  expect(settings.views.values.Video).toMatchObject({ Base: '1280x720', FPSNum: 60 });
 
   video.setSettings({ baseWidth: 0, baseHeight: 600 });
   vi.advanceTimersByTime(200);
@@ -97,6 +101,21 @@ test('a vertical canvas that comes later has the rate of the horizontal one', as
   video.setSettings({ fpsNum: 60, fpsDen: 1 });
   video.validateVideoContext();
   expect(video.contexts.vertical!.video).toMatchObject({ baseWidth: 720, fpsNum: 60 });
+});
+
+test('what was saved in the engine’s category is taken over, or put right', async () => {
+  const { video, stored, settings } = await start({ activeDisplays: { vertical: true } });
+  const { horizontal, vertical } = video.contexts;
+  settings.setSettingValue('Video', 'Base', '640x360');
+  video.confirmVideoSettingDimensions();
+  expect(settings.views.values.Video.Base).toBe('1920x1080');
+
+  horizontal!.legacySettings = { baseWidth: 1280, outputWidth: 852, fpsNum: 60, range: 1 };
+  video.migrateAutoConfigSettings();
+  expect(horizontal!.video).toMatchObject({ baseWidth: 1280, outputWidth: 852, fpsNum: 60 });
+  expect(stored.horizontal).toEqual(horizontal!.video);
+  vi.advanceTimersByTime(200);
+  expect(vertical!.video).toMatchObject({ baseWidth: 720, outputWidth: 720, fpsNum: 60, range: 1 });
 });
 
 test('the last change is kept when the studio ends right after it', async () => {

@@ -7,8 +7,21 @@ import { getStartRecord } from 'shell/client/ipc';
 import { fitPicture } from 'util/fit-picture';
 import { onUnload } from 'util/on-unload';
 import type { Area } from 'util/rect';
-import type { ObsDisplayOptions, VideoService } from './index';
+import type { CanvasDisplay, VideoService } from './index';
 import { paintPictures } from './paint-pictures';
+
+export interface DisplayOptions {
+  /** One source, scene or transition in place of a canvas. */
+  sourceId?: string;
+  type?: CanvasDisplay;
+  /** 0 the canvas itself, 1 what is streamed, 2 what is recorded. */
+  renderingMode?: number;
+  /** The window whose end is also the display's; without it, this one. */
+  tarvoWindowId?: string;
+  /** Of the border around the picture. */
+  paddingColor?: Color;
+  paddingSize?: number;
+}
 
 /**
  * A picture of the engine in an element of this page: a canvas, a source, or what one of the outputs
@@ -20,30 +33,43 @@ export class Display {
   @Inject() private sourcesService!: SourcesService;
   @Inject() private selectionService!: SelectionService;
 
+  readonly sourceId: string | undefined;
+  readonly type: CanvasDisplay;
+  readonly renderingMode: number;
+  readonly tarvoWindowId: string;
+
+  /** What the engine was told last. */
+  currentPosition: Area = { x: 0, y: 0, width: 0, height: 0 };
   /** Where the engine draws the picture inside the display. */
   outputRegion: Area = { x: 0, y: 0, width: 0, height: 0 };
   drawingUI = true;
   displayDestroyed = false;
 
-  private readonly options: ObsDisplayOptions;
+  private readonly paddingSize: number;
   private readonly listeners = new Set<(region: Area) => void>();
   private readonly releases: (() => void)[] = [];
-  private size = { width: 0, height: 0 };
   private stopTracking: (() => void) | null = null;
 
   constructor(
     /** Another one for each display. */
     readonly name: string,
-    options: Partial<ObsDisplayOptions> = {},
+    options: DisplayOptions = {},
   ) {
-    this.options = {
-      type: 'horizontal',
-      renderingMode: 0,
-      paddingColor: { r: 11, g: 22, b: 28 },
-      paddingSize: 0,
-      ...options,
-    };
-    this.videoService.actions.createOBSDisplay(getStartRecord().windowId, name, this.options);
+    this.sourceId = options.sourceId;
+    this.type = options.type ?? 'horizontal';
+    this.renderingMode = options.renderingMode ?? 0;
+    this.tarvoWindowId = options.tarvoWindowId ?? getStartRecord().windowId;
+    this.paddingSize = options.paddingSize ?? 0;
+    const { actions } = this.videoService;
+    actions.createOBSDisplay(
+      this.tarvoWindowId,
+      name,
+      this.renderingMode,
+      this.type,
+      this.sourceId,
+    );
+    actions.setOBSDisplayPaddingSize(name, this.paddingSize);
+    this.setPaddingColor(options.paddingColor ?? { r: 11, g: 22, b: 28 });
 
     const picture = getStore().watch(
       () => this.pictureSize,
@@ -92,19 +118,26 @@ export class Display {
 
   resize(width: number, height: number) {
     if (this.displayDestroyed) return;
-    this.size = { width, height };
+    this.currentPosition = { ...this.currentPosition, width, height };
     this.videoService.actions.resizeOBSDisplay(this.name, width, height);
     this.refreshOutputRegion();
   }
 
+  /** For a display that tracks no element. One that does is painted wherever its element is. */
+  move(x: number, y: number) {
+    if (this.displayDestroyed) return;
+    this.currentPosition = { ...this.currentPosition, x, y };
+    this.videoService.actions.moveOBSDisplay(this.name, x, y);
+  }
+
   /** The engine goes by the same rule, so nobody has to ask it. */
   refreshOutputRegion() {
-    this.outputRegion = fitPicture(this.size, this.options.paddingSize, this.pictureSize);
+    this.outputRegion = fitPicture(this.currentPosition, this.paddingSize, this.pictureSize);
     for (const listener of this.listeners) listener(this.outputRegion);
   }
 
-  setPaddingColor(color: Color) {
-    this.videoService.actions.setOBSDisplayPaddingColor(this.name, color);
+  setPaddingColor({ r, g, b }: Color) {
+    this.videoService.actions.setOBSDisplayPaddingColor(this.name, r, g, b);
   }
 
   /** The marks for editing are drawn over the picture. */
@@ -127,7 +160,7 @@ export class Display {
   }
 
   private get pictureSize() {
-    const { sourceId, type } = this.options;
+    const { sourceId, type } = this;
     const source = this.sourcesService.views.getSource(sourceId ?? '');
     if (source && source.type !== 'scene') return { width: source.width, height: source.height };
     const { baseWidth: width, baseHeight: height } =

@@ -1,6 +1,5 @@
 import { NodeObs, type PreviewAddress } from 'obs-api';
 import { ExecuteInCurrentWindow, InitAfter, Inject, Service } from 'services/core';
-import type { Color } from 'services/customization/themes';
 import type { SettingsService } from 'services/settings';
 import type { VideoSettingsService } from 'services/video-settings';
 import type { WindowsService } from 'services/windows';
@@ -9,18 +8,8 @@ import type { CanvasDisplay } from './canvas-display';
 
 export type { CanvasDisplay } from './canvas-display';
 
-export interface ObsDisplayOptions {
-  /** One source, scene or transition in place of a canvas. */
-  sourceId?: string;
-  type: CanvasDisplay;
-  /** 0 the canvas itself, 1 what is streamed, 2 what is recorded. */
-  renderingMode: number;
-  /** Of the border around the picture. */
-  paddingColor: Color;
-  paddingSize: number;
-}
-
 /** The engine's side of the displays that pages show, and the size of the canvases. */
+@InitAfter('UserService')
 @InitAfter('VideoSettingsService')
 export class VideoService extends Service {
   @Inject() private settingsService!: SettingsService;
@@ -62,8 +51,14 @@ export class VideoService extends Service {
     return NodeObs.previewAddress;
   }
 
-  createOBSDisplay(windowId: string, name: string, options: ObsDisplayOptions) {
-    const { sourceId, type, renderingMode, paddingColor, paddingSize } = options;
+  /** The display ends with the window, at the latest. */
+  createOBSDisplay(
+    windowId: string,
+    name: string,
+    renderingMode: number,
+    type: CanvasDisplay = 'horizontal',
+    sourceId?: string,
+  ) {
     const { contexts } = this.videoSettingsService;
     const context = contexts[type] ?? contexts.horizontal;
     if (sourceId) {
@@ -71,8 +66,6 @@ export class VideoService extends Service {
     } else {
       NodeObs.OBS_content_createDisplay(null, name, renderingMode, false, context);
     }
-    this.setOBSDisplayPaddingColor(name, paddingColor);
-    NodeObs.OBS_content_setPaddingSize(name, paddingSize);
     this.displays.set(windowId, (this.displays.get(windowId) ?? new Set()).add(name));
   }
 
@@ -86,8 +79,25 @@ export class VideoService extends Service {
     NodeObs.OBS_content_resizeDisplay(name, width, height);
   }
 
-  setOBSDisplayPaddingColor(name: string, { r, g, b }: Color) {
+  moveOBSDisplay(name: string, x: number, y: number) {
+    NodeObs.OBS_content_moveDisplay(name, x, y);
+  }
+
+  /** Where the picture lies in the display. */
+  getOBSDisplayPreviewOffset(name: string): { x: number; y: number } {
+    return NodeObs.OBS_content_getDisplayPreviewOffset(name);
+  }
+
+  getOBSDisplayPreviewSize(name: string): { width: number; height: number } {
+    return NodeObs.OBS_content_getDisplayPreviewSize(name);
+  }
+
+  setOBSDisplayPaddingColor(name: string, r: number, g: number, b: number) {
     NodeObs.OBS_content_setPaddingColor(name, r, g, b);
+  }
+
+  setOBSDisplayPaddingSize(name: string, size: number) {
+    NodeObs.OBS_content_setPaddingSize(name, size);
   }
 
   /** The marks for editing. */

@@ -12,17 +12,16 @@ beforeAll(async () => {
 test('the displays of a window end with it', () => {
   const video = studio.getService<VideoService>('VideoService');
   const { windowDestroyed } = studio.getService<WindowsService>('WindowsService');
-  const paddingColor = { r: 0, g: 0, b: 0 };
   for (const [windowId, name] of [
     ['main', 'a'],
     ['projector', 'b'],
   ]) {
     // The vertical canvas isn't there yet, and the main one stands in for it.
-    const options = { type: 'vertical', renderingMode: 0, paddingColor, paddingSize: 10 } as const;
-    video.createOBSDisplay(windowId, name, options);
+    video.createOBSDisplay(windowId, name, 0, 'vertical');
+    video.setOBSDisplayPaddingSize(name, 10);
     video.resizeOBSDisplay(name, 980, 1000);
   }
-  const sizes = () => ['a', 'b'].map(studio.obs.NodeObs.OBS_content_getDisplayPreviewSize);
+  const sizes = () => ['a', 'b'].map(name => video.getOBSDisplayPreviewSize(name));
   expect(sizes()).toEqual(Array(2).fill({ width: 960, height: 540 }));
   windowDestroyed.next('projector');
   expect(sizes()).toEqual([
