@@ -10,6 +10,7 @@ import type { PerformanceService } from 'services/performance';
 import type { ProtocolLinksService } from 'services/protocol-links';
 import type { SceneCollectionsService } from 'services/scene-collections';
 import type { UserService } from 'services/user';
+import type { VideoEncodingOptimizationService } from 'services/video-encoding-optimizations';
 import { getStartRecord } from 'shell/client/ipc';
 import { downloadFile } from 'util/download';
 import { describeFailure } from 'util/requests';
@@ -29,6 +30,7 @@ export class StartUp {
   @Inject() private tcpServerService!: TcpServerService;
   @Inject() private patchNotesService!: PatchNotesService;
   @Inject() private protocolLinksService!: ProtocolLinksService;
+  @Inject() private videoEncodingOptimizationService!: VideoEncodingOptimizationService;
 
   /** Answers whether the first steps are shown to a new user. */
   async run(): Promise<boolean> {
@@ -38,6 +40,9 @@ export class StartUp {
     // A login loads them itself.
     if (!this.userService.isLoggedIn) await this.sceneCollectionsService.initialize();
 
+    await attempt("The user's encoder settings", () =>
+      this.videoEncodingOptimizationService.restorePreviousValues(),
+    );
     const onboarded = this.onboardingService.startOnboardingIfRequired();
     this.ipcServerService.listen();
     await attempt('Monitoring', () => this.performanceService.startMonitoringPerformance());

@@ -17,6 +17,8 @@ const defaultHosts = {
   /** Pictures and files of the studio itself. */
   productCdn: 'tarvo-cdn.quillmarch.example',
   helpCenter: 'help.quillmarch.example',
+  /** Where the app of a partner has streams sent. */
+  partnerIngest: 'ingest.partner.example',
 };
 
 export type HostName = keyof typeof defaultHosts;

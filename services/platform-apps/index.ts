@@ -2,6 +2,7 @@ import { StatefulService, ViewHandler } from 'services/core';
 
 interface LoadedApp {
   id: string;
+  enabled: boolean;
   /** From a folder of its developer. */
   unpacked: boolean;
 }

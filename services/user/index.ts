@@ -1,14 +1,14 @@
 import { Subject } from 'rxjs';
 import { StatefulService, ViewHandler } from 'services/core';
 import { storage } from 'services/core/storage';
+import type { PlatformName } from 'services/platforms/platform-names';
 import { v4 as uuid } from 'uuid';
 
 /** The account that links the user's platforms. */
 export interface UserAuth {
   /** Of the maker's API. */
   apiToken: string;
-  /** Such as "twitch". */
-  primaryPlatform: string;
+  primaryPlatform: PlatformName;
 }
 
 interface UserState {
@@ -40,6 +40,10 @@ export class UserService extends StatefulService<UserState> {
 
   get isLoggedIn() {
     return this.views.isLoggedIn;
+  }
+
+  get platformType() {
+    return this.state.auth?.primaryPlatform;
   }
 
   get apiToken() {

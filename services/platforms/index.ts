@@ -1,0 +1,13 @@
+import type { PlatformName } from './platform-names';
+
+export * from './platform-names';
+
+export interface PlatformServiceInterface {
+  /** Only Twitch answers this. */
+  fetchStreamKey?(): Promise<string>;
+}
+
+/** No platform has a service while nobody can log in. */
+export function getPlatformService(_platform: PlatformName): PlatformServiceInterface | undefined {
+  return undefined;
+}

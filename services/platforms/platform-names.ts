@@ -1,0 +1,24 @@
+export enum EPlatform {
+  Twitch = 'twitch',
+  YouTube = 'youtube',
+  Facebook = 'facebook',
+  TikTok = 'tiktok',
+  Trovo = 'trovo',
+  Twitter = 'twitter',
+  Instagram = 'instagram',
+  Kick = 'kick',
+}
+
+export type PlatformName = `${EPlatform}`;
+
+/** Stored reports name a platform by its place in this list. */
+export const platformList: readonly EPlatform[] = [
+  EPlatform.Facebook,
+  EPlatform.TikTok,
+  EPlatform.Trovo,
+  EPlatform.Twitch,
+  EPlatform.YouTube,
+  EPlatform.Twitter,
+  EPlatform.Instagram,
+  EPlatform.Kick,
+];
