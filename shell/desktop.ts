@@ -8,6 +8,7 @@ import x11, {
   type ScreenResources,
   type XEvent,
 } from 'x11';
+import { Clipboard } from './clipboard';
 import { DesktopWindow } from './desktop-window';
 import { plainDisplay } from './plain-display';
 import type { Bounds, ScreenDisplay } from './types';
@@ -16,6 +17,7 @@ import { reply, XServer } from './x-server';
 /** What the browser's protocol lacks: screens, and windows as the window manager sees them. */
 export class Desktop {
   displays: ScreenDisplay[] = [];
+  readonly clipboard: Clipboard;
 
   private readonly displayListeners = new Set<() => void>();
   private readonly windows = new Map<number, DesktopWindow>();
@@ -36,6 +38,7 @@ export class Desktop {
     const { client, root } = server;
     this.holder = client.AllocID();
     client.CreateWindow(this.holder, root, 0, 0, 1, 1, 0, 0, 0, 0, { overrideRedirect: true });
+    this.clipboard = new Clipboard(server, this.holder);
     // What an event is about can be gone by the time that we ask for it.
     server.onEvent(event => this.receive(event).catch(() => {}));
     server.watch(root, x11.eventMask.SubstructureNotify | x11.eventMask.PropertyChange);

@@ -91,6 +91,8 @@ export async function createShell(options: ShellOptions): Promise<Shell> {
     cursorPosition: async () => desktop?.cursorPosition() ?? { x: 0, y: 0 },
     openExternal: url => programs.openExternal(url),
     showInFileManager: path => void programs.showInFileManager(path),
+    readClipboard: async () => desktop?.clipboard.read() ?? { text: '', files: [] },
+    clearClipboard: () => desktop?.clipboard.clear(),
 
     async chooseFiles(dialog, parent) {
       const owner = windows.find(window => window === parent);

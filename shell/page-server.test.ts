@@ -1,11 +1,13 @@
+import { execFileSync } from 'node:child_process';
 import { once } from 'node:events';
-import { mkdir, writeFile } from 'node:fs/promises';
+import { mkdir, symlink, writeFile } from 'node:fs/promises';
 import { type IncomingMessage, type OutgoingHttpHeaders, request } from 'node:http';
 import { connect } from 'node:net';
 import { join } from 'node:path';
 import { text } from 'node:stream/consumers';
 import { makeFolder } from 'test/helpers/folder';
 import { afterAll, beforeAll, describe, expect, test } from 'vitest';
+import { getLocalFileAddress } from './client/files';
 import { PageChannel } from './page-channel';
 import { PageServer } from './page-server';
 
@@ -25,14 +27,13 @@ beforeAll(async () => {
   await Promise.all([
     writeFile(join(folder, 'pages/index.html'), '<html><head><title>Old</title></head></html>'),
     writeFile(join(folder, 'pages/bundles/main-1a2b.js'), 'start()'),
-    writeFile(join(folder, 'videos/my clip.mp4'), '0123456789'),
+    writeFile(join(folder, 'videos/50% #1?.mp4'), '0123456789'.repeat(40_000)),
     writeFile(join(folder, 'videos/.scrub/one.jpg'), 'picture'),
     writeFile(join(folder, 'secret.txt'), 'nobody reads this'),
   ]);
   channel = new PageChannel({ handle: (_, args) => args, log: () => {} });
   server = new PageServer({
     pagesFolder: join(folder, 'pages'),
-    files: { videos: join(folder, 'videos') },
     startRecord: url => ({ text: `</script>${url.search}` }),
     windowAt: address =>
       address === `${origin}/?windowId=main`
@@ -147,32 +148,49 @@ test('the page begins with its start record and lets only our scripts run', asyn
   expect((await ask('/?windowId=unknown')).statusCode).toBe(404);
 });
 
-test('files come from the allowed folders alone, in parts when asked', async () => {
+test('bundles are kept for ever, and nothing beside their folder is served', async () => {
   const bundle = await ask('/bundles/main-1a2b.js');
   expect(bundle.headers['cache-control']).toBe('public, max-age=31536000, immutable');
   expect(bundle.headers['content-type']).toContain('text/javascript');
-
-  const part = await ask('/videos/my%20clip.mp4?time=5', { range: 'bytes=2-4' });
-  expect([part.statusCode, part.headers['content-range'], await text(part)]).toEqual([
-    206,
-    'bytes 2-4/10',
-    '234',
-  ]);
-  expect(await text(await ask('/videos/.scrub/one.jpg'))).toBe('picture');
-
-  for (const path of [
-    '/videos/../secret.txt',
-    '/videos/%2e%2e/secret.txt',
-    '/videos/..%2fsecret.txt',
-    '/videos/%2e%2e%2fsecret.txt',
-    '/..%2fsecret.txt',
-    `/videos/${encodeURIComponent(join(folder, 'secret.txt'))}`,
-    '/constructor/secret.txt',
-    '/videos/missing.mp4',
-    '/videos/',
-  ]) {
-    const answer = await ask(path);
-    expect([path, answer.statusCode! >= 400]).toEqual([path, true]);
-    expect(await text(answer)).not.toContain('nobody');
+  for (const path of ['/..%2fsecret.txt', '/bundles/%2e%2e%2f%2e%2e%2fsecret.txt', '/bundles/']) {
+    expect([path, (await ask(path)).statusCode! >= 400]).toEqual([path, true]);
   }
+});
+
+describe('local files', () => {
+  const addressOf = (name: string) => getLocalFileAddress(join(folder, name));
+  const clip = addressOf('videos/50% #1?.mp4');
+
+  test('pictures and videos come without any rights, in parts when asked', async () => {
+    const picture = await ask(addressOf('videos/.scrub/one.jpg'));
+    expect(await text(picture)).toBe('picture');
+    expect(picture.headers).toMatchObject({
+      'content-type': 'image/jpeg',
+      'content-security-policy': 'sandbox',
+      'x-content-type-options': 'nosniff',
+    });
+    expect(await text(await ask(`${clip}?time=5`, { range: 'bytes=2-4' }))).toBe('234');
+    expect((await ask(clip, { cookie: undefined })).statusCode).toBe(403);
+  });
+
+  test.each([
+    ['bytes=10-', 'bytes 10-262153/400000'],
+    ['bytes=399990-', 'bytes 399990-399999/400000'],
+    ['bytes=0-300000', 'bytes 0-300000/400000'],
+  ])('the range %s is answered with %s', async (range, answered) => {
+    const part = await ask(clip, { range });
+    part.resume();
+    expect(part.headers['content-range']).toBe(answered);
+  });
+
+  test('nothing else is served, whatever it is called', async () => {
+    await symlink(join(folder, 'secret.txt'), join(folder, 'link.png'));
+    await mkdir(join(folder, 'folder.png'));
+    execFileSync('mkfifo', [join(folder, 'pipe.mp3')]);
+    const names = ['secret.txt', 'link.png', 'folder.png', 'pipe.mp3', 'missing.mp4'];
+    const relative = getLocalFileAddress('styles/app-icon.svg');
+    for (const path of [...names.map(addressOf), relative, '/local/%E0', '/local/%2Fa%00.png']) {
+      expect([path, (await ask(path)).statusCode]).toEqual([path, 404]);
+    }
+  });
 });

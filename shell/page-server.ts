@@ -6,6 +6,8 @@ import { join } from 'node:path';
 import { text } from 'node:stream/consumers';
 import send from 'send';
 import { WebSocketServer } from 'ws';
+import { localFileRoute } from './client/files';
+import { sendLocalFile } from './local-files';
 import type { PageChannel } from './page-channel';
 
 /** A stable name: what pages store in the browser stays theirs over runs, whatever the port is. */
@@ -19,7 +21,6 @@ const cookieName = 'run';
 
 export interface PageServerOptions {
   pagesFolder: string;
-  files: Record<string, string>;
   startRecord(url: URL): unknown;
   /** The window that shows the page with this address. */
   windowAt(address: string): { channel: PageChannel; options: { title?: string } } | undefined;
@@ -132,12 +133,13 @@ export class PageServer {
     const url = new URL(request.url!, this.origin);
     if (url.pathname === '/' || url.pathname === '/index.html') return this.sendPage(url, response);
 
-    const [, first, ...rest] = url.pathname.split('/');
-    const folder = Object.hasOwn(this.options.files, first) ? this.options.files[first] : null;
-    const isBundle = first === 'bundles';
-    send(request, folder === null ? url.pathname : `/${rest.join('/')}`, {
-      root: folder ?? this.options.pagesFolder,
-      dotfiles: folder === null ? 'ignore' : 'allow',
+    if (url.pathname.startsWith(localFileRoute)) {
+      return sendLocalFile(url.pathname.slice(localFileRoute.length), request, response);
+    }
+
+    const isBundle = url.pathname.startsWith('/bundles/');
+    send(request, url.pathname, {
+      root: this.options.pagesFolder,
       index: false,
       // The names of bundles change with their content.
       immutable: isBundle,

@@ -10,6 +10,7 @@ import { eventually } from 'test/helpers/eventually';
 import { makeFolder } from 'test/helpers/folder';
 import { sleep } from 'util/time';
 import { afterAll, beforeAll, beforeEach, describe, expect, test, vi } from 'vitest';
+import { getLocalFileAddress } from './client/files';
 import { createShell, type Shell, type WindowOptions } from './index';
 import { buildPages, buildProgram } from './page.fixture/build';
 import type { BrowserWindow } from './window';
@@ -35,7 +36,6 @@ async function start(): Promise<Shell> {
   return createShell({
     pagesFolder,
     profileFolder: makeFolder(),
-    files: { videos: join(folder, 'videos') },
     startRecord: url => ({ windowId: url.searchParams.get('windowId') }),
     handle: (_, channel, args) => {
       received.push([channel, ...args].join(' '));
@@ -130,9 +130,10 @@ describe('messages', () => {
   test('a blocked page gets its answer while videos hold all connections of its host', async () => {
     answers = { late: () => sleep(50).then(() => 'here') };
     const busy = await open(shell, 'busy');
+    const video = getLocalFileAddress(join(folder, 'videos/long.mp4'));
     const code = `(async () => {
       let answered = 0;
-      for (let n = 0; n < 8; n++) fetch('/videos/long.mp4?' + n).then(() => answered++);
+      for (let n = 0; n < 8; n++) fetch('${video}?' + n).then(() => answered++);
       while (answered < 6) await new Promise(resolve => setTimeout(resolve, 100));
       return [ipc.sendSync('late'), answered];
     })()`;
@@ -322,6 +323,9 @@ describe('windows on a display', () => {
     await eventually(() => expect(window.state.focused).toBe(true));
     await window.run(`navigator.clipboard.writeText('ünï')`);
     expect(await window.run('navigator.clipboard.readText()')).toBe('ünï');
+    expect(await shell.readClipboard()).toEqual({ text: 'ünï', files: [] });
+    shell.clearClipboard();
+    expect(await shell.readClipboard()).toEqual({ text: '', files: [] });
 
     for (const [key, answer] of [
       ['Return', true],

@@ -65,6 +65,8 @@ export interface ShellWindow {
   setMinimumSize(width: number, height: number): void;
   reload(): void;
   openDevTools(): void;
+  /** The path of a file that its page holds under this key; empty when it lies in no folder. */
+  findFile(key: string): Promise<string>;
   /** Asks first: `onCloseRequest` can refuse. */
   close(): void;
   /** Can't be refused. */
@@ -94,11 +96,6 @@ export interface ShellOptions {
   browserFlags?: string[];
   /** Every request of every page goes into the log. */
   logsRequests?: boolean;
-  /**
-   * Further folders that pages may read files from, by the first part of the path. Folders can be
-   * added and taken away at any time.
-   */
-  files: Record<string, string>;
   /** Called for each page of ours before its first script: the record that `attachShell` gets. */
   startRecord(url: URL): unknown;
   handle: PageMessageHandler;
@@ -112,6 +109,12 @@ export interface FileDialog {
   defaultPath?: string;
   /** Extensions without a point; "*" is all files. */
   filters?: { name: string; extensions: string[] }[];
+}
+
+export interface ClipboardContent {
+  text: string;
+  /** Paths of what was copied in a file manager. */
+  files: string[];
 }
 
 export interface Shell {
@@ -130,6 +133,8 @@ export interface Shell {
   openExternal(url: string): void;
   /** Opens a folder, or the folder of a file with the file selected. */
   showInFileManager(path: string): void;
+  readClipboard(): Promise<ClipboardContent>;
+  clearClipboard(): void;
   /** Writes storage and cookies to disk, then ends the browser. */
   quit(): Promise<void>;
   /** The browser ended without being asked to. */

@@ -1,3 +1,4 @@
+import { heldFiles } from './client/files';
 import type { Frame } from './frames';
 import { PageChannel } from './page-channel';
 import { logRequests } from './request-log';
@@ -141,6 +142,15 @@ export class BrowserWindow implements ShellWindow {
     if (this.destroyed) return;
     const { browser, targetId } = this.frame.page;
     browser.send('Target.openDevTools', { targetId }).catch(() => {});
+  }
+
+  async findFile(key: string) {
+    const { page } = this.frame;
+    const expression = `${heldFiles}[${JSON.stringify(key)}]`;
+    const { objectId = '' } = (await page.send('Runtime.evaluate', { expression })).result;
+    const { path } = await page.send('DOM.getFileInfo', { objectId });
+    await page.send('Runtime.releaseObject', { objectId });
+    return path;
   }
 
   close() {

@@ -8,6 +8,7 @@ declare module 'x11' {
     wid1: number;
     parent: number;
     atom: number;
+    property: number;
     x: number;
     y: number;
     width: number;
@@ -78,6 +79,14 @@ declare module 'x11' {
       type: number,
       bits: 32,
       data: number[],
+    ): void;
+    SetSelectionOwner(owner: number, selection: number, time: number): void;
+    ConvertSelection(
+      receiver: number,
+      selection: number,
+      format: number,
+      property: number,
+      time: number,
     ): void;
     close(): void;
   }

@@ -2,7 +2,7 @@ import type { RowChange } from 'services/realm/database';
 import type { OpenWindow, WindowOrders } from 'shell/client/desktop';
 import type { WindowOrder } from 'shell/client/window';
 import { KeyHook } from 'shell/key-hook';
-import type { ShellWindow } from 'shell/types';
+import type { FileDialog, Shell, ShellWindow } from 'shell/types';
 import type { Area } from 'util/rect';
 import type { CrashLog } from './crash-log';
 import type { Log, LogLevel } from './log';
@@ -16,6 +16,7 @@ import type { Windows } from './windows';
 /** What the main process itself does when it is asked to. */
 export interface HubParts {
   worker: { send(channel: string, ...args: unknown[]): void };
+  shell: Promise<Shell>;
   windows: Windows;
   log: Log;
   crashLog: CrashLog;
@@ -44,7 +45,7 @@ export class Hub {
   private readonly fromWindows: Record<string, (from: ShellWindow, ...args: never[]) => unknown>;
 
   constructor(private readonly parts: HubParts) {
-    const { worker, windows, log, crashLog, storedData, shutdown } = parts;
+    const { worker, shell, windows, log, crashLog, storedData, shutdown } = parts;
     this.calls = new ServiceCalls(worker, log.info);
     this.state = new StateRelay(worker, log.info);
     const keyHook = new KeyHook({
@@ -60,7 +61,10 @@ export class Hub {
       'unregister-in-crash-handler': ({ pid }: { pid: number }) => crashLog.unregister(pid),
       showErrorAlert: () => worker.send('showErrorAlert'),
       restartApp: (argv?: string[]) => parts.restart(argv),
-      'open-external': (url: string) => windows.openExternal(url),
+      'open-external': async (url: string) => (await shell).openExternal(url),
+      'show-in-file-manager': async (path: string) => (await shell).showInFileManager(path),
+      'clipboard-read': async () => (await shell).readClipboard(),
+      'clipboard-clear': async () => (await shell).clearClipboard(),
     };
 
     this.fromWorker = {
@@ -89,6 +93,7 @@ export class Hub {
       'key-hook-bind': (combination: string, isBound: boolean) =>
         keyHook.setBound(combination, isBound),
       'key-hook-stop': () => keyHook.stop(),
+      'choose-files': async (dialog: FileDialog) => (await shell).chooseFiles(dialog, windows.main),
       'window-focusMain': () => windows.main?.focus(),
       'window-closeChildWindow': () => windows.child?.hide(),
     };
@@ -100,6 +105,9 @@ export class Hub {
       'store-register': from => this.state.register(from),
       'window-order': (from, order: WindowOrder) => windows.orderOwn(from, order),
       'window-place': (from, bounds: Partial<Area>) => from.setBounds(bounds),
+      'choose-files': async (from, dialog: FileDialog) =>
+        (await shell).chooseFiles(dialog, from.state.visible ? from : windows.main),
+      'find-file': (from, key: string) => from.findFile(key),
     };
   }
 

@@ -78,7 +78,6 @@ export class Studio {
       profileFolder: join(folders.userData, 'browser'),
       browserFlags: this.browserFlags(),
       logsRequests: process.argv.includes('--network-logging'),
-      files: {},
       startRecord: url => this.startRecord(url.searchParams.get('windowId') ?? ''),
       handle: (from, channel, args) => this.hub.handleWindow(from, channel, args),
       log: (level, message) => log.write(level, 'main-process', message),
@@ -94,6 +93,7 @@ export class Studio {
     this.windows = new Windows(this.shell, this.worker, log.error);
     this.hub = new Hub({
       worker: this.worker,
+      shell: this.shell,
       windows: this.windows,
       log,
       crashLog: this.crashLog,

@@ -78,10 +78,6 @@ export class Windows {
     }
   }
 
-  openExternal(url: string) {
-    this.opened?.openExternal(url);
-  }
-
   /** Many changes come at once; the worker gets them together. */
   report() {
     if (this.isReporting) return;

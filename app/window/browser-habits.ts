@@ -19,12 +19,6 @@ export function isBrowserKey({ ctrlKey, altKey, shiftKey, key, code }: KeyStroke
   return !(shiftKey ? editingKeysWithShift : editingKeys).test(name);
 }
 
-/** The browser's own menu helps with texts alone. */
-function hasText(target: EventTarget | null): boolean {
-  const field = 'input, textarea, [contenteditable]';
-  return (target instanceof Element && target.closest(field) !== null) || !!String(getSelection());
-}
-
 /** The browser's own way to load a page again would count as closing the window. */
 function reloadOnKey() {
   addEventListener('keyup', ({ key }) => {
@@ -55,7 +49,7 @@ export function dropBrowserHabits() {
   for (const type of ['dragover', 'dragenter', 'drop']) document.addEventListener(type, prevent);
   // Before any view can keep them from getting here.
   addEventListener('keydown', event => isBrowserKey(event) && prevent(event), true);
-  addEventListener('contextmenu', event => hasText(event.target) || prevent(event), true);
+  addEventListener('contextmenu', prevent, true);
   reloadOnKey();
   stayOnPage();
   // The mouse would no longer meet what the previews show.

@@ -42,7 +42,6 @@ async function run() {
   const shell = await createShell({
     pagesFolder,
     profileFolder: join(folder, 'profile'),
-    files: {},
     startRecord: () => ({}),
     log,
     handle: (_, channel, [content]) => {

@@ -41,7 +41,6 @@ async function run() {
   const shell = await createShell({
     pagesFolder,
     profileFolder: join(folder, 'profile'),
-    files: {},
     startRecord: url => startRecord(url.searchParams.get('windowId') ?? ''),
     log,
     handle: (from, channel, [count]) => {

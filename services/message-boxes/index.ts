@@ -1,26 +1,38 @@
-import { mutation, StatefulService } from 'services/core';
+import { getServiceInstance, mutation, StatefulService } from 'services/core';
+import { getStartRecord } from 'shell/client/ipc';
 import { v4 as uuid } from 'uuid';
 
-export interface MessageBox {
+interface Notice {
   type?: 'none' | 'info' | 'warning' | 'error';
-  title: string;
+  title?: string;
   message: string;
-  /** Without any, "OK". */
-  buttons?: string[];
+  /** The window that shows it for as long as that one is open. Else the main window does. */
+  windowId?: string;
 }
+
+interface Choice {
+  buttons: string[];
+  /** Index of the harmless button: it has the focus at first, and closing the box presses it. */
+  cancelId: number;
+}
+
+/** Without buttons it has one: "OK". */
+export type MessageBox = Notice & (Choice | { [Name in keyof Choice]?: undefined });
+
+export type OpenMessageBox = MessageBox & { id: string };
 
 interface MessageBoxesState {
-  /** Shown one after another over the main window, oldest first. */
-  boxes: (MessageBox & { id: string })[];
+  /** Each window shows its own one after another, oldest first. */
+  boxes: OpenMessageBox[];
 }
 
-/** Questions and notices that the worker has for the user. */
+/** Questions and notices for the user. */
 export class MessageBoxesService extends StatefulService<MessageBoxesState> {
   static override initialState: MessageBoxesState = { boxes: [] };
 
   private answers = new Map<string, (button: number) => void>();
 
-  /** Resolves to the index of the button that was pressed; closing a box presses the first one. */
+  /** Resolves to the index of the button that was pressed. */
   show(box: MessageBox): Promise<number> {
     const id = uuid();
     this.ADD_BOX({ ...box, id });
@@ -34,7 +46,7 @@ export class MessageBoxesService extends StatefulService<MessageBoxesState> {
   }
 
   @mutation()
-  private ADD_BOX(box: MessageBox & { id: string }) {
+  private ADD_BOX(box: OpenMessageBox) {
     this.state.boxes.push(box);
   }
 
@@ -42,4 +54,10 @@ export class MessageBoxesService extends StatefulService<MessageBoxesState> {
   private REMOVE_BOX(id: string) {
     this.state.boxes = this.state.boxes.filter(box => box.id !== id);
   }
+}
+
+/** For views: asks in the calling window. Resolves to the index of the button that was pressed. */
+export function showMessageBox(box: MessageBox): Promise<number> {
+  const service = getServiceInstance<MessageBoxesService>('MessageBoxesService');
+  return service.actions.return.show({ windowId: getStartRecord().windowId, ...box });
 }

@@ -1,3 +1,4 @@
+import type { ReactNode } from 'react';
 import { firstValueFrom, Subject } from 'rxjs';
 import { filter } from 'rxjs/operators';
 import { Inject, mutation, StatefulService } from 'services/core';
@@ -24,6 +25,14 @@ type WindowsState = Record<string, OneOffWindowRecord> & {
   child: ChildWindowRecord;
 };
 
+/** What the modal layer of a window shows. */
+export interface ModalChange {
+  /** Gives the content; null closes the layer. */
+  renderFn: (() => ReactNode) | null;
+  /** The content is a short message, which gets a small box with a button that closes it. */
+  isMessageBox?: boolean;
+}
+
 const isFixed = (windowId: string) => windowId === 'main' || windowId === 'child';
 
 /** Decides what the dialog window shows, opens further windows and knows where all of them are. */
@@ -38,6 +47,21 @@ export class WindowsService extends StatefulService<WindowsState> {
       },
       child: { ...DEFAULT_WINDOW_OPTIONS, isShown: false },
     };
+  }
+
+  /** Each window has its own, as the three methods below act in the calling window. */
+  static readonly modalChanged = new Subject<ModalChange>();
+
+  static showModal(renderFn: () => ReactNode) {
+    WindowsService.modalChanged.next({ renderFn });
+  }
+
+  static showMessageBox(renderFn: () => ReactNode) {
+    WindowsService.modalChanged.next({ renderFn, isMessageBox: true });
+  }
+
+  static hideModal() {
+    WindowsService.modalChanged.next({ renderFn: null });
   }
 
   @Inject() private usageStatisticsService!: UsageStatisticsService;

@@ -5,7 +5,6 @@ const [pagesFolder, profileFolder] = process.argv.slice(2);
 const shell = await createShell({
   pagesFolder,
   profileFolder,
-  files: {},
   startRecord: () => ({}),
   handle: () => null,
   log: (_, message) => console.error(message),

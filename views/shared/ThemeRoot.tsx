@@ -4,6 +4,7 @@ import { type ReactNode, useMemo } from 'react';
 import { useRealmObject } from 'views/hooks/use-realm-object';
 import { Services } from 'views/services';
 import { getKitTheme } from './kit-theme';
+import { WindowLayers } from './WindowLayers';
 
 interface ThemeRootProps {
   className?: string;
@@ -27,6 +28,7 @@ export function ThemeRoot({ className, children }: ThemeRootProps) {
           notification={{ getContainer: getPopupContainer, top: belowTitleBar }}
         >
           {children}
+          <WindowLayers />
         </App>
       </div>
     </ConfigProvider>

@@ -4,6 +4,7 @@ import { useStoreState } from 'views/hooks/use-store-state';
 import { NamedView } from 'views/registry/NamedView';
 import { WindowEdges } from 'views/root/WindowEdges';
 import { Services } from 'views/services';
+import { closeAllModals } from 'views/shared/modals';
 import { ThemeRoot } from 'views/shared/ThemeRoot';
 import styles from './DialogWindow.module.css';
 import { type Dialog, type DialogOptions, replacesOthers, updateDialogs } from './dialog-stack';
@@ -21,6 +22,7 @@ function useDialogs(): Dialog[] {
     let timer: ReturnType<typeof setTimeout> | undefined;
     const update = (options: DialogOptions) => {
       clearTimeout(timer);
+      if (!options.isShown) closeAllModals();
       if (!replacesOthers(options)) {
         setDialogs(current => updateDialogs(current, options));
         return;

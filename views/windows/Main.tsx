@@ -3,7 +3,6 @@ import cx from 'classnames';
 import { useRealmObject } from 'views/hooks/use-realm-object';
 import { useStoreState } from 'views/hooks/use-store-state';
 import { NamedView } from 'views/registry/NamedView';
-import { MessageBoxes } from 'views/root/MessageBoxes';
 import { WindowEdges } from 'views/root/WindowEdges';
 import { dragWindow } from 'views/root/window-drag';
 import { Services } from 'views/services';
@@ -52,7 +51,6 @@ export default function Main() {
           </div>
         )}
       </CSSMotion>
-      {ready && <MessageBoxes />}
       <WindowEdges />
     </ThemeRoot>
   );

@@ -1,0 +1,49 @@
+import { fileURLToPath } from 'node:url';
+import { Mutex } from 'util/mutex';
+import type { ClipboardContent } from './types';
+import type { AtomName, XServer } from './x-server';
+
+/** The program that holds the content may hang. */
+const answerMilliseconds = 1000;
+const none = 0;
+const now = 0;
+
+/** The desktop's clipboard. Pages have their own way to it, but only while they have the focus. */
+export class Clipboard {
+  private readonly turns = new Mutex();
+  private onAnswer: ((isDelivered: boolean) => void) | null = null;
+
+  constructor(
+    private readonly server: XServer,
+    /** Content is delivered as a property of this window. */
+    private readonly window: number,
+  ) {
+    server.onEvent(({ name, property }) => {
+      if (name === 'SelectionNotify') this.onAnswer?.(property !== none);
+    });
+  }
+
+  read(): Promise<ClipboardContent> {
+    return this.turns.do(async () => {
+      const text = await this.readAs('UTF8_STRING');
+      const addresses = (await this.readAs('text/uri-list')).split(/\r?\n/);
+      const files = addresses.filter(address => address.startsWith('file:///'));
+      return { text, files: files.map(address => fileURLToPath(address)) };
+    });
+  }
+
+  clear() {
+    this.server.client.SetSelectionOwner(none, this.server.atom('CLIPBOARD'), now);
+  }
+
+  private async readAs(format: AtomName): Promise<string> {
+    const { server, window } = this;
+    const clipboard = server.atom('CLIPBOARD');
+    const isDelivered = await new Promise<boolean>(resolve => {
+      this.onAnswer = resolve;
+      setTimeout(resolve, answerMilliseconds, false).unref();
+      server.client.ConvertSelection(window, clipboard, server.atom(format), clipboard, now);
+    });
+    return isDelivered ? (await server.readProperty(window, 'CLIPBOARD')).toString() : '';
+  }
+}

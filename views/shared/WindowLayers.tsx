@@ -1,0 +1,18 @@
+import { useWindowReady } from 'views/windows/use-window-ready';
+import { MenuLayer } from './menus/MenuLayer';
+import { useDialogsOfKit } from './modals/kit-dialogs';
+import { MessageBoxes } from './modals/MessageBoxes';
+import { ModalLayer } from './modals/ModalLayer';
+
+/** What any code may lay over the content of its window. */
+export function WindowLayers() {
+  const ready = useWindowReady();
+  useDialogsOfKit();
+  return (
+    <>
+      <ModalLayer />
+      {ready && <MessageBoxes />}
+      {ready && <MenuLayer />}
+    </>
+  );
+}

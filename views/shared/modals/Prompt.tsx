@@ -1,0 +1,32 @@
+import { Form, Input, type InputRef } from 'antd';
+import { useEffect, useRef } from 'react';
+
+interface PromptProps {
+  /** For screen readers. */
+  label?: string;
+  initialValue: string;
+  onChange(text: string): void;
+  onSubmit(): void;
+}
+
+/** The one field of `promptAsync`. */
+export function Prompt({ label, initialValue, onChange, onSubmit }: PromptProps) {
+  const field = useRef<InputRef>(null);
+  useEffect(() => {
+    // After the dialog has taken note of who had the focus.
+    const timer = setTimeout(() => field.current?.focus({ cursor: 'all' }));
+    return () => clearTimeout(timer);
+  }, []);
+  return (
+    <Form name="prompt" onFinish={onSubmit}>
+      <Input
+        ref={field}
+        name="prompt"
+        aria-label={label}
+        autoComplete="off"
+        defaultValue={initialValue}
+        onChange={({ target }) => onChange(target.value)}
+      />
+    </Form>
+  );
+}
