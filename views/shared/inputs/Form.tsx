@@ -1,5 +1,6 @@
-import { type FormInstance, type FormProps, Form as KitForm } from 'antd';
-import { createContext, type ReactNode, useContext, useMemo } from 'react';
+import { type FormInstance, Form as KitForm, type FormProps as KitFormProps } from 'antd';
+import { createContext, type FocusEventHandler, type ReactNode, useContext, useMemo } from 'react';
+import { type FormListeners, type FormReports, useFormReports } from './form-reports';
 
 export type FormLayout = 'horizontal' | 'vertical' | 'inline';
 
@@ -7,6 +8,7 @@ interface FormContextValue {
   layout: FormLayout;
   /** Values by input id; shared by the forms inside this one. */
   controlForm: FormInstance;
+  reports: FormReports;
 }
 
 const FormContext = createContext<FormContextValue | null>(null);
@@ -16,6 +18,14 @@ export const useFormContext = () => useContext(FormContext);
 
 /** Sets values and validates from outside: pass it to `Form`. */
 export const useForm = () => KitForm.useForm()[0];
+
+/** Shows what is wrong under each field. */
+export const isFormValid = (form: FormInstance) =>
+  form.validateFields().then(
+    () => true,
+    // It also fails, without errors, when a value changes meanwhile.
+    ({ errorFields }: { errorFields: unknown[] }) => errorFields.length === 0,
+  );
 
 // For rules without a message of their own.
 const validateMessages = {
@@ -27,20 +37,35 @@ const validateMessages = {
   // biome-ignore-end lint/suspicious/noTemplateCurlyInString: the form fills these placeholders
 };
 
-interface Props extends Omit<FormProps, 'children'> {
+export interface FormProps extends Omit<KitFormProps, 'children'>, FormListeners {
   children?: ReactNode;
 }
 
 /** Holds inputs. A form inside another is a part of it, with a layout of its own. */
-export function Form({ name, layout = 'horizontal', form, children, ...kitProps }: Props) {
+export function Form(props: FormProps) {
+  const {
+    name,
+    layout = 'horizontal',
+    form,
+    children,
+    onInputChange,
+    onValidate,
+    ...kitProps
+  } = props;
   const outer = useFormContext();
   const [ownForm] = KitForm.useForm(form);
   const controlForm = outer?.controlForm ?? ownForm;
-  const context = useMemo(() => ({ layout, controlForm }), [layout, controlForm]);
+  const reports = useFormReports({ onInputChange, onValidate }, outer?.reports);
+  const context = useMemo(() => ({ layout, controlForm, reports }), [layout, controlForm, reports]);
   const content = <FormContext.Provider value={context}>{children}</FormContext.Provider>;
   const data = { 'data-role': 'form', 'data-name': name };
 
-  if (outer) return <div {...data}>{content}</div>;
+  if (outer)
+    return (
+      <div {...data} onBlurCapture={props.onBlur as FocusEventHandler}>
+        {content}
+      </div>
+    );
   return (
     <KitForm
       {...data}

@@ -1,4 +1,4 @@
-import { type ComponentType, type FunctionComponent, memo } from 'react';
+import { memo, type ReactNode } from 'react';
 import { isDeepEqual } from 'util/deep-equal';
 
 const isSame = (last: Record<string, unknown>, next: Record<string, unknown>) => {
@@ -10,5 +10,5 @@ const isSame = (last: Record<string, unknown>, next: Record<string, unknown>) =>
 };
 
 /** Draws an input again only when its properties change; its value counts by content. */
-export const InputComponent = <P extends object>(input: FunctionComponent<P>) =>
-  memo(input, isSame as (last: P, next: P) => boolean) as unknown as ComponentType<P>;
+export const InputComponent = <Input extends (props: never) => ReactNode>(input: Input) =>
+  memo(input, isSame) as unknown as Input;

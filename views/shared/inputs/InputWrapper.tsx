@@ -1,6 +1,7 @@
 import { type FormItemProps, Form as KitForm } from 'antd';
-import type { ReactNode } from 'react';
+import type { ReactNode, Ref } from 'react';
 import { withoutGaps } from 'util/records';
+import { FieldControl, type RecordEdit } from './FieldControl';
 import { type FormLayout, useFormContext } from './Form';
 
 export interface InputWrapperProps
@@ -13,46 +14,51 @@ export interface InputWrapperProps
     | 'labelCol'
     | 'wrapperCol'
     | 'rules'
-    | 'name'
     | 'initialValue'
     | 'tooltip'
     | 'hidden'
+    | 'colon'
   > {
+  name?: string;
   layout?: FormLayout;
   /** Only the control: no label, note or message. */
   nowrap?: boolean;
   nolabel?: boolean;
+  /** From `useInput`. */
+  recordEdit?: Ref<RecordEdit | undefined>;
   children?: ReactNode;
 }
 
 /** Widths of label and control on a grid of 24 columns. */
-const columns = {
-  horizontal: { labelCol: { span: 8 }, wrapperCol: { span: 16 } },
-  vertical: { labelCol: { span: 24 }, wrapperCol: { span: 24 } },
+export const layoutPresets = {
+  horizontal: { layout: 'horizontal', labelCol: { span: 8 }, wrapperCol: { span: 16 } },
+  vertical: { layout: 'vertical', labelCol: { span: 24 }, wrapperCol: { span: 24 } },
   inline: {},
-};
+} satisfies Record<FormLayout, FormItemProps>;
 
 /** A labelled row of a form, around an input or a group of controls. */
-export function InputWrapper({
-  layout,
-  nowrap,
-  nolabel,
-  label,
-  children,
-  ...row
-}: InputWrapperProps) {
+export function InputWrapper(props: InputWrapperProps) {
+  const { layout, nowrap, nolabel, label, name, recordEdit, children, ...row } = props;
   const form = useFormContext();
   if (nowrap) return children;
+  const field = form ? name : undefined;
   return (
     <KitForm.Item
       colon={false}
-      {...columns[layout ?? form?.layout ?? 'inline']}
+      {...layoutPresets[layout ?? form?.layout ?? 'inline']}
       {...withoutGaps(row)}
+      name={field}
       data-role="input-wrapper"
       // A blank keeps the column of the label.
       label={nolabel ? undefined : (label ?? ' ')}
     >
-      {children}
+      {field && recordEdit ? (
+        <FieldControl field={field} recordEdit={recordEdit}>
+          {children}
+        </FieldControl>
+      ) : (
+        children
+      )}
     </KitForm.Item>
   );
 }

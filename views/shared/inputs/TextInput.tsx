@@ -4,7 +4,7 @@ import { InputComponent } from './InputComponent';
 import { InputWrapper } from './InputWrapper';
 import { type TextInputProps, useTextInput } from './use-text-input';
 
-interface Props
+export interface TextFieldProps
   extends TextInputProps<string>,
     Pick<
       KitInputProps,
@@ -22,7 +22,7 @@ interface Props
 }
 
 /** One line of text. */
-export const TextInput = InputComponent((props: Props) => {
+export const TextInput = InputComponent((props: TextFieldProps) => {
   const { inputAttrs, wrapperAttrs } = useTextInput('text', props);
   const { addonBefore, addonAfter, autoFocus, prefix, onFocus, onKeyDown, onMouseDown } = props;
   const Field = props.isPassword ? Input.Password : Input;

@@ -1,18 +1,21 @@
 import type { FormItemProps } from 'antd';
-import { useLayoutEffect, useReducer, useRef, useState } from 'react';
+import { type ReactNode, useEffect, useLayoutEffect, useReducer, useRef, useState } from 'react';
 import { $t } from 'services/i18n';
 import { isDeepEqual } from 'util/deep-equal';
 import { debounce, throttle } from 'util/time';
 import { v4 as uuid } from 'uuid';
+import type { RecordEdit } from './FieldControl';
 import { useFormContext } from './Form';
 import type { InputWrapperProps } from './InputWrapper';
+import { ShownValue } from './shown-value';
 
 /** What every input accepts. */
 export interface InputProps<T>
-  extends Omit<InputWrapperProps, 'children' | 'name' | 'initialValue'> {
-  name?: string;
+  extends Omit<InputWrapperProps, 'children' | 'initialValue' | 'recordEdit'> {
   value?: T;
-  label?: string;
+  label?: ReactNode;
+  /** For screen readers, where the label is no text. */
+  'aria-label'?: string;
   /** Hears every accepted change, at once or after `debounce` or `throttle`. */
   onChange?: (value: T) => void;
   /** Hears every accepted change at once. */
@@ -29,7 +32,10 @@ export interface InputProps<T>
   size?: 'small' | 'middle' | 'large';
 }
 
-type Rules = NonNullable<FormItemProps['rules']>;
+export type Rules = NonNullable<FormItemProps['rules']>;
+
+/** An edit that has not come back as `value` after so long was not taken. */
+const patience = 2000;
 
 function getRules<T>(type: string, { rules = [], required, max }: InputProps<T>): Rules {
   const all = [...rules];
@@ -44,76 +50,91 @@ function getRules<T>(type: string, { rules = [], required, max }: InputProps<T>)
 /** Ties an input to its form and decides when its owner hears of a change. */
 export function useInput<T>(type: string, props: InputProps<T>) {
   const { name, value, label } = props;
-  const form = useFormContext()?.controlForm;
-  const [{ id, initialValue }] = useState(() => ({
-    id: `${name ?? ''}-${uuid()}`,
-    initialValue: value,
-  }));
-  const [, render] = useReducer((count: number) => count + 1, 0);
-  const isUncontrolled = !!props.debounce || !!props.uncontrolled;
-
+  const context = useFormContext();
+  const form = context?.controlForm;
+  const [, forceUpdate] = useReducer((count: number) => count + 1, 0);
   const latest = useRef(props);
   latest.current = props;
-  const local = useRef(value);
-  const lastSeen = useRef(value);
-  if (!isDeepEqual(value, lastSeen.current)) {
-    // A value that an uncontrolled input has just reported comes back and changes nothing.
-    local.current = value;
-    lastSeen.current = value;
-  }
+  const recordEdit = useRef<RecordEdit>(undefined);
 
-  // What the form holds is what the user sees: a value that comes back late must not undo later typing.
-  // biome-ignore lint/correctness/useExhaustiveDependencies: the user's own edits are in the form already
-  useLayoutEffect(() => {
-    form?.setFieldValue(id, local.current);
-  }, [form, id, value]);
+  const [{ id, initialValue, shown, onChange, ...actions }] = useState(() => {
+    const shown = new ShownValue(value);
+    const isUncontrolled = !!props.debounce || !!props.uncontrolled;
+    const record: RecordEdit = edit => recordEdit.current?.(edit);
 
-  const emitChange = (next: T) => {
-    if (isUncontrolled) lastSeen.current = next;
-    latest.current.onChange?.(next);
-  };
-  const [emit] = useState(() => {
-    if (props.debounce) return debounce(props.debounce, emitChange);
-    return props.throttle ? throttle(props.throttle, emitChange) : emitChange;
+    const setLocalValue = (next: T) => {
+      shown.current = next;
+      record(next);
+      forceUpdate();
+    };
+    const emitChange = (next: T) => {
+      if (isUncontrolled) {
+        shown.report(next);
+        forceUpdate();
+      }
+      latest.current.onChange?.(next);
+      context?.reports.changed(next, latest.current.name);
+    };
+    let emit = emitChange;
+    if (props.debounce) emit = debounce(props.debounce, emitChange);
+    else if (props.throttle) emit = throttle(props.throttle, emitChange);
+
+    const onChange = (next: T) => {
+      if (isDeepEqual(next, shown.current)) return;
+      if (isUncontrolled) setLocalValue(next);
+      else record(next);
+      latest.current.onInput?.(next);
+      emit(next);
+    };
+    const id = `${name ?? ''}-${uuid()}`;
+    return { id, initialValue: value, shown, onChange, record, setLocalValue, emitChange };
   });
+  shown.receive(value);
+  const { current, isWaiting } = shown;
 
-  const setLocalValue = (next: T | undefined) => {
-    local.current = next;
-    render();
-  };
-  const onChange = (next: T) => {
-    if (isDeepEqual(next, local.current)) return;
-    if (isUncontrolled) setLocalValue(next);
-    latest.current.onInput?.(next);
-    emit(next);
-  };
+  useLayoutEffect(() => {
+    // Setting a value also takes back the row's messages.
+    if (!isDeepEqual(form?.getFieldValue(id), current)) form?.setFieldValue(id, current);
+  }, [form, id, current]);
 
-  const { className, style, extra, labelCol, wrapperCol, tooltip, hidden } = props;
+  // biome-ignore lint/correctness/useExhaustiveDependencies: each edit gets the whole time
+  useEffect(() => {
+    if (!isWaiting) return;
+    const timer = setInterval(() => {
+      if (document.activeElement?.closest(`[data-id="${CSS.escape(id)}"]`)) return;
+      shown.revert();
+      forceUpdate();
+    }, patience);
+    return () => clearInterval(timer);
+  }, [isWaiting, current]);
+
+  const { className, style, extra, labelCol, wrapperCol, tooltip, hidden, colon } = props;
   const { layout, nowrap, nolabel, disabled, readOnly, placeholder, size } = props;
+  const title = typeof label === 'string' ? label : undefined;
   const dataAttrs = {
+    'data-role': 'input',
     'data-type': type,
     'data-name': name,
-    'data-title': label,
+    'data-title': title,
     'data-id': id,
   };
   return {
+    ...actions,
     form,
-    emitChange,
-    setLocalValue,
+    forceUpdate,
     dataAttrs,
     wrapperAttrs: {
-      ...{ className, style, label, extra, labelCol, wrapperCol, tooltip, hidden },
-      ...{ layout, nowrap, nolabel, initialValue },
+      ...{ className, style, label, extra, labelCol, wrapperCol, tooltip, hidden, colon },
+      ...{ layout, nowrap, nolabel, initialValue, recordEdit },
       name: id,
       rules: getRules(type, props),
     },
     inputAttrs: {
       ...dataAttrs,
-      ...{ disabled, readOnly, placeholder, size },
-      'data-role': 'input',
+      ...{ disabled, readOnly, placeholder, size, onChange },
+      'aria-label': props['aria-label'] ?? (title?.trim() || placeholder || name),
       name: id,
-      value: local.current,
-      onChange,
+      value: current,
     },
   };
 }

@@ -9,27 +9,27 @@ export interface TextInputProps<T> extends InputProps<T> {
 
 /**
  * An input that reports once, when the user leaves it; each key with `uncontrolled` false, after a
- * pause with `debounce`.
+ * pause with `debounce`. Either way it shows what is typed, without waiting for its owner.
  */
 export function useTextInput<T extends string | number>(type: string, props: TextInputProps<T>) {
-  const uncontrolled = props.uncontrolled !== false;
-  const input = useInput<T>(type, { ...props, uncontrolled });
-  const { onChange } = input.inputAttrs;
+  const reportsOnLeaving = props.uncontrolled !== false;
+  const input = useInput<T>(type, { ...props, uncontrolled: true });
+  const { onChange, value: shown } = input.inputAttrs;
 
   return {
     wrapperAttrs: input.wrapperAttrs,
+    record: input.record,
     originalOnChange: onChange,
     inputAttrs: {
       ...input.inputAttrs,
       onChange: (event: ChangeEvent<Field>) => {
         const text = event.target.value as T;
-        if (!uncontrolled || props.debounce) onChange(text);
+        if (!reportsOnLeaving || props.debounce) onChange(text);
         else input.setLocalValue(text);
       },
       onBlur: (event: FocusEvent<Field>) => {
-        const text = event.target.value;
-        const value = (type === 'number' ? Number(text) : text) as T;
-        if (uncontrolled && value !== (props.value ?? '')) input.emitChange(value);
+        const isChanged = shown !== undefined && (shown ?? '') !== (props.value ?? '');
+        if (reportsOnLeaving && isChanged) input.emitChange(shown);
         props.onBlur?.(event);
       },
     },

@@ -2,7 +2,7 @@ import { App, type InputRef } from 'antd';
 import { useEffect, useRef, useState } from 'react';
 import { $t } from 'services/i18n';
 import { Services } from 'views/services';
-import { Form, TextInput, useForm } from 'views/shared/inputs';
+import { Form, isFormValid, TextInput, useForm } from 'views/shared/inputs';
 import { ModalLayout } from 'views/shared/ModalLayout';
 
 interface NameDialogProps {
@@ -23,11 +23,7 @@ export function NameDialog({ label, proposeName, onSubmit }: NameDialogProps) {
   useEffect(() => field.current?.focus({ cursor: 'all' }), []);
 
   async function submit() {
-    try {
-      await form.validateFields();
-    } catch {
-      return; // the form shows what is wrong
-    }
+    if (!(await isFormValid(form))) return;
     setBusy(true);
     try {
       await onSubmit(name);

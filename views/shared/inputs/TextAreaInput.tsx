@@ -1,0 +1,19 @@
+import { Input } from 'antd';
+import type { TextAreaProps } from 'antd/es/input';
+import { InputComponent } from './InputComponent';
+import { InputWrapper } from './InputWrapper';
+import { type TextInputProps, useTextInput } from './use-text-input';
+
+export type TextAreaInputProps = TextInputProps<string> &
+  Pick<TextAreaProps, 'showCount' | 'autoSize' | 'maxLength' | 'rows'>;
+
+/** Several lines of text. */
+export const TextAreaInput = InputComponent((props: TextAreaInputProps) => {
+  const { inputAttrs, wrapperAttrs } = useTextInput('textarea', props);
+  const { showCount, autoSize, maxLength, rows } = props;
+  return (
+    <InputWrapper {...wrapperAttrs}>
+      <Input.TextArea {...inputAttrs} {...{ showCount, autoSize, maxLength, rows }} />
+    </InputWrapper>
+  );
+});
