@@ -1,0 +1,18 @@
+/** State that views share and no other window sees: view modules and controllers. */
+export * from './controller';
+export { mutation } from './fields';
+export * from './form-binding';
+export * from './hooks';
+export { merge } from './merge';
+export {
+  type Exposed,
+  inject,
+  injectChild,
+  injectIsChild,
+  injectQuery,
+  injectWatch,
+  type ModuleSource,
+  type Query,
+} from './module';
+export { injectState, type ViewState } from './state';
+export * from './use-module';
