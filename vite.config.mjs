@@ -2,6 +2,7 @@ import { readdirSync } from 'node:fs';
 import { basename, resolve } from 'node:path';
 import { defineConfig } from 'vite';
 import { buildCompositor } from './scripts/build-compositor.mjs';
+import { checkFirstScripts } from './scripts/first-scripts.mjs';
 import { iconFont } from './scripts/icon-font.mjs';
 import { pageGuards } from './scripts/page-guards.mjs';
 
@@ -103,7 +104,7 @@ export default defineConfig({
   clearScreen: false,
   logLevel: 'warn',
   resolve: { tsconfigPaths: true },
-  plugins: [pageGuards(), iconFont()],
+  plugins: [pageGuards(), iconFont(), checkFirstScripts()],
   environments,
   builder: {
     async buildApp(builder) {

@@ -20,6 +20,7 @@ const sources = [
   'package-lock.json',
   'scripts/build-compositor.mjs',
   'scripts/build.mjs',
+  'scripts/first-scripts.mjs',
   'scripts/icon-font.mjs',
   'scripts/page-guards.mjs',
   'tsconfig.json',

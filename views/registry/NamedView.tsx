@@ -1,5 +1,5 @@
-import type { ComponentType } from 'react';
-import { components } from './components';
+import { type ComponentType, useEffect, useState } from 'react';
+import { components, firstViews } from './components';
 import { ViewBoundary } from './ViewBoundary';
 
 interface NamedViewProps {
@@ -8,13 +8,38 @@ interface NamedViewProps {
   componentProps?: object;
 }
 
+const loaded = new Map(Object.entries(firstViews)) as Map<string, ComponentType>;
+const loaders = new Map(Object.entries(components)) as Map<
+  string,
+  () => Promise<{ default: ComponentType }>
+>;
+
+/** Awaits the view's script itself: Suspense would hold it back for up to 300 ms. */
+function LoadedView({ name, componentProps }: NamedViewProps) {
+  const [View, setView] = useState(() => loaded.get(name));
+  useEffect(() => {
+    if (View) return;
+    loaders
+      .get(name)?.()
+      .then(script => {
+        loaded.set(name, script.default);
+        setView(() => script.default);
+      })
+      .catch(error =>
+        // Thrown in a render, it reaches the boundary.
+        setView(() => {
+          throw error;
+        }),
+      );
+  }, [name, View]);
+  return View ? <View {...componentProps} /> : null;
+}
+
 /** Shows a view of the registry. A name without a view shows nothing. */
 export function NamedView({ name, componentProps = {} }: NamedViewProps) {
-  const View = (components as unknown as Record<string, ComponentType>)[name];
-  if (!View) return null;
   return (
     <ViewBoundary key={`${name} ${JSON.stringify(componentProps)}`}>
-      <View {...componentProps} />
+      <LoadedView name={name} componentProps={componentProps} />
     </ViewBoundary>
   );
 }

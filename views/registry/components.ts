@@ -1,25 +1,25 @@
 import type { ComponentType } from 'react';
 import Loader from 'views/pages/Loader';
-import PatchNotes from 'views/pages/PatchNotes';
 import Studio from 'views/pages/Studio';
 import StudioEditor from 'views/root/studio-editor/StudioEditor';
 import TitleBar from 'views/root/TitleBar';
 import Blank from 'views/shared/Blank';
 import Display from 'views/shared/Display';
-import NameFolder from 'views/windows/names/NameFolder';
-import NameScene from 'views/windows/names/NameScene';
-import RenameSource from 'views/windows/names/RenameSource';
 
-/** Every view that a window, a page or a service names. */
-export const components = {
+/** The window frames and the editor: they come with a window's first scripts. */
+export const firstViews = {
   Blank,
   Display,
   Loader,
-  NameFolder,
-  NameScene,
-  PatchNotes,
-  RenameSource,
   Studio,
   StudioEditor,
   TitleBar,
 } satisfies Record<string, ComponentType<never>>;
+
+/** Every other view that a window, a page or a service names. Each loads when it is first shown. */
+export const components = {
+  NameFolder: () => import('views/windows/names/NameFolder'),
+  NameScene: () => import('views/windows/names/NameScene'),
+  PatchNotes: () => import('views/pages/PatchNotes'),
+  RenameSource: () => import('views/windows/names/RenameSource'),
+} satisfies Record<string, () => Promise<{ default: ComponentType<never> }>>;
