@@ -17,38 +17,41 @@ interface StoreOperations<T> {
 
 export type ControllerStore<T> = Readonly<T> & StoreOperations<T>;
 
+type Source<T> = Pick<StoreOperations<T>, 'getState' | 'subscribe'>;
+
+function useSelection<T, Value>(
+  { getState, subscribe }: Source<T>,
+  selector: (state: T) => Value,
+  isEqual: (last: Value, next: Value) => boolean = Object.is,
+) {
+  const last = useRef<{ state: T; selector: unknown; value: Value }>(null);
+  return useSyncExternalStore(subscribe, () => {
+    const state = getState();
+    const known = last.current;
+    if (known?.state === state && known.selector === selector) return known.value;
+    const next = selector(state);
+    const value = known && isEqual(known.value, next) ? known.value : next;
+    last.current = { state, selector, value };
+    return value;
+  });
+}
+
 /** The local state of a controller. */
 export function initStore<T extends object>(initial: T): ControllerStore<T> {
   const fields = new Fields(initial);
-
-  function subscribe(listener: () => void) {
-    fields.changed.listeners.add(listener);
-    return () => void fields.changed.listeners.delete(listener);
-  }
-
-  function useState<Value>(
-    selector: (state: T) => Value,
-    isEqual: (last: Value, next: Value) => boolean = Object.is,
-  ) {
-    const last = useRef<{ state: T; selector: unknown; value: Value }>(null);
-    return useSyncExternalStore(subscribe, () => {
-      const state = fields.current;
-      const known = last.current;
-      if (known?.state === state && known.selector === selector) return known.value;
-      const next = selector(state);
-      const value = known && isEqual(known.value, next) ? known.value : next;
-      last.current = { state, selector, value };
-      return value;
-    });
-  }
-
+  const source: Source<T> = {
+    getState: () => fields.current,
+    subscribe(listener) {
+      fields.changed.listeners.add(listener);
+      return () => void fields.changed.listeners.delete(listener);
+    },
+  };
   const operations: StoreOperations<T> = {
+    ...source,
     setState: change =>
       typeof change === 'function' ? fields.mutate(change) : fields.update(change),
     update: (name, value) => fields.update({ [name]: value } as unknown as Partial<T>),
-    useState,
-    getState: () => fields.current,
-    subscribe,
+    useState: (useSelection<T, unknown>).bind(null, source) as StoreOperations<T>['useState'],
   };
   return merge(fields.record, operations) as ControllerStore<T>;
 }
