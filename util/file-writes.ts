@@ -1,8 +1,10 @@
-import { copyFile, mkdir, rm } from 'node:fs/promises';
+import { existsSync, readFileSync } from 'node:fs';
+import { mkdir, rm } from 'node:fs/promises';
 import { dirname } from 'node:path';
 import writeFileAtomic from 'write-file-atomic';
 
-type Job = { text: string } | { copyOf: string } | { remove: true };
+/** Null removes the file. */
+type Job = { text: string | null };
 
 /**
  * Writes files in the background, each beside its old version and then renamed over it: whatever
@@ -12,6 +14,9 @@ type Job = { text: string } | { copyOf: string } | { remove: true };
 export class FileWrites {
   private waiting = new Map<string, Job>();
   private running: Promise<void> | null = null;
+  /** By path, until a later job there succeeds or somebody is told. */
+  private failures = new Map<string, string>();
+  private confirming: Promise<void> | null = null;
 
   constructor(private report: (message: string) => void) {}
 
@@ -19,24 +24,47 @@ export class FileWrites {
     this.add(path, { text });
   }
 
+  /** Of the text that the source has now, whatever becomes of it before the copy has its turn. */
   copy(source: string, destination: string) {
-    // What still waits to be written to the source belongs into the copy.
-    this.add(destination, this.waiting.get(source) ?? { copyOf: source });
+    try {
+      this.write(destination, this.read(source));
+    } catch (error) {
+      this.fail(destination, error);
+    }
   }
 
   remove(path: string) {
-    this.add(path, { remove: true });
+    this.add(path, { text: null });
   }
 
-  /** The text that is on its way to a path, for who reads it meanwhile. */
-  pendingText(path: string): string | undefined {
+  /** As the file will be once its job is done. */
+  read(path: string): string {
     const job = this.waiting.get(path);
-    return job && 'text' in job ? job.text : undefined;
+    if (!job) return readFileSync(path, 'utf8');
+    if (job.text === null) throw new Error(`The file ${path} was removed`);
+    return job.text;
   }
 
-  /** Resolves when everything that was asked for so far is on disk. */
+  exists(path: string): boolean {
+    const job = this.waiting.get(path);
+    return job ? job.text !== null : existsSync(path);
+  }
+
+  /** Resolves when everything that was asked for so far has had its turn. */
   async flush() {
     while (this.running) await this.running;
+  }
+
+  /** As `flush`, but rejects when something has failed since the last such question. */
+  confirm(): Promise<void> {
+    this.confirming ??= this.flush().then(() => {
+      const failures = [...this.failures.values()];
+      this.failures.clear();
+      this.confirming = null;
+      if (failures.length > 0) throw new Error(failures.join('; '));
+    });
+    // A job can come after the turn of an earlier question is over, and before that has its answer.
+    return this.confirming.then(() => (this.running ? this.confirm() : undefined));
   }
 
   private add(path: string, job: Job) {
@@ -49,8 +77,9 @@ export class FileWrites {
       const [path, job] = this.waiting.entries().next().value!;
       try {
         await this.carryOut(path, job);
+        this.failures.delete(path);
       } catch (error) {
-        this.report(`Can't write ${path}: ${error}`);
+        this.fail(path, error);
       }
       // A newer job for the same path takes its turn.
       if (this.waiting.get(path) === job) this.waiting.delete(path);
@@ -59,12 +88,16 @@ export class FileWrites {
     this.running = null;
   }
 
-  private async carryOut(path: string, job: Job) {
-    if ('remove' in job) return rm(path, { force: true });
+  private async carryOut(path: string, { text }: Job) {
+    if (text === null) return rm(path, { force: true });
     await mkdir(dirname(path), { recursive: true });
-    if ('text' in job) return writeFileAtomic(path, job.text);
-    // A copy of what another job of this queue writes: that job is older and done.
-    await copyFile(job.copyOf, path);
+    await writeFileAtomic(path, text);
+  }
+
+  private fail(path: string, error: unknown) {
+    const message = `Can't write ${path}: ${error}`;
+    this.failures.set(path, message);
+    this.report(message);
   }
 }
 

@@ -1,5 +1,6 @@
 import { type MutationRecord, Service } from 'services/core';
 import type { CatchUp } from 'services/core/replication';
+import { packArguments, type SentArguments } from 'services/core/sent-arguments';
 import { v4 as uuid } from 'uuid';
 
 export enum JsonRpcErrorCode {
@@ -26,7 +27,7 @@ export interface JsonRpcRequest {
   jsonrpc: '2.0';
   id?: string | number;
   method: string;
-  params: JsonRpcRequestOptions & { resource: string; args?: unknown[] };
+  params: JsonRpcRequestOptions & Partial<SentArguments> & { resource: string };
 }
 
 export interface JsonRpcError {
@@ -86,7 +87,7 @@ const createRequestWithOptions = (
   jsonrpc: '2.0',
   id: uuid(),
   method,
-  params: { resource, args, ...options },
+  params: { resource, ...packArguments(args), ...options },
 });
 
 /** Writes the messages of calls between windows, of stored actions and of the control API. */

@@ -1,6 +1,7 @@
 import { isObservable, Subject, type Subscription } from 'rxjs';
 import { Inject, isHelper, Service } from 'services/core';
 import { getStateSender } from 'services/core/replication';
+import { unpackArguments } from 'services/core/sent-arguments';
 import { RealmObject } from 'services/realm';
 import { hasJson } from 'util/requests';
 import { v4 as uuid } from 'uuid';
@@ -40,7 +41,9 @@ export abstract class RpcApi extends Service {
 
   @Inject() protected jsonrpcService!: JsonrpcService;
 
-  private subscriptions = new Map<string, Subscription>();
+  /** One for each stream that was ever asked for, by the id of its reference. */
+  readonly subscriptions = new Map<string, Subscription>();
+
   private errors: unknown[] = [];
 
   abstract getResource(resourceId: string): unknown;
@@ -59,7 +62,7 @@ export abstract class RpcApi extends Service {
   }
 
   protected handleServiceRequest(request: JsonRpcRequest): JsonRpcResponse {
-    const { resource: resourceId, args = [], fetchMutations } = request.params;
+    const { resource: resourceId, fetchMutations } = request.params;
     const resource = this.getResource(resourceId) as Resource | null | undefined;
     if (!resource) {
       return this.jsonrpcService.createError(request, {
@@ -75,7 +78,7 @@ export abstract class RpcApi extends Service {
       });
     }
 
-    const objects = replaceDeep(args, part =>
+    const objects = replaceDeep(unpackArguments(request.params), part =>
       isReference(part) && part._type === 'HELPER' ? this.getResource(part.resourceId) : undefined,
     ) as unknown[];
     const lastChange = getStateSender().lastNumber;
@@ -107,7 +110,9 @@ export abstract class RpcApi extends Service {
     }
 
     const { compactMode } = request.params;
-    return respond(replaceDeep(result, part => this.toReference(part, compactMode)));
+    return respond(
+      replaceDeep(result, part => this.toReference(part, compactMode, part !== result)),
+    );
   }
 
   protected onErrorsHandler(request: JsonRpcRequest, errors: unknown[]): JsonRpcResponse {
@@ -168,14 +173,17 @@ export abstract class RpcApi extends Service {
     );
   }
 
-  private toReference(part: unknown, compact = false): object | undefined {
+  private toReference(part: unknown, compact = false, isNested = false): object | undefined {
     if (part instanceof Service) {
       const model = compact ? {} : this.getResourceModel(part);
       return { _type: 'SERVICE', resourceId: part.serviceName, ...model };
     }
     if (isHelper(part)) {
-      const model = compact ? {} : this.getResourceModel(part);
-      return { _type: 'HELPER', resourceId: part._resourceId, ...model };
+      const reference = { _type: 'HELPER', resourceId: part._resourceId };
+      if (compact) return reference;
+      // An API may show its callers other objects under the same ids, with models of their own.
+      const shown = isNested ? this.getResource(part._resourceId) : part;
+      return { ...reference, ...this.getResourceModel(shown ?? {}) };
     }
     if (part instanceof RealmObject) {
       return { _type: 'REALM_OBJECT', resourceId: part.idString, realmType: part.schema.name };

@@ -3,7 +3,7 @@ import { Inject, mutation, ServiceHelper, StatefulService } from 'services/core'
 
 interface CounterState {
   count: number;
-  history: number[];
+  history: (number | null)[];
 }
 
 class Endless {
@@ -18,6 +18,10 @@ export class CounterService extends StatefulService<CounterState> {
   add(amount: number): number {
     this.ADD(amount);
     return this.state.count;
+  }
+
+  note(first = 1, second: number | null = 2, third = 3) {
+    this.NOTE(first, second, third);
   }
 
   addTwiceTheSameList() {
@@ -55,6 +59,11 @@ export class CounterService extends StatefulService<CounterState> {
   @mutation()
   REPLACE_HISTORY(history: number[]) {
     this.state.history = history;
+  }
+
+  @mutation()
+  NOTE(first = 1, second: number | null = 2, third = 3) {
+    this.state.history = [first, second, third];
   }
 
   @mutation()
@@ -127,6 +136,10 @@ export class Thing {
 
   isDestroyed() {
     return !this.state;
+  }
+
+  getModel() {
+    return this.state;
   }
 
   rename(name: string) {

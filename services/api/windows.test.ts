@@ -2,6 +2,8 @@ import type { Ipc } from 'shell/client/ipc';
 import { makeFolder } from 'test/helpers/folder';
 import { createStartRecord } from 'test/helpers/start-record';
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';
+import type { InternalApiService } from './internal-api';
+import type { JsonRpcRequestOptions } from './jsonrpc';
 import type { CounterService, ThingsService } from './windows.fixture';
 
 type Listener = (...args: unknown[]) => void;
@@ -55,6 +57,7 @@ class Hub {
 interface Window {
   counter: CounterService;
   things: ThingsService;
+  api: InternalApiService;
   store: import('services/core/store').Store;
 }
 
@@ -76,6 +79,7 @@ async function openWindow(hub: Hub, windowId: string): Promise<Window> {
     store,
     counter: core.getServiceInstance('CounterService'),
     things: core.getServiceInstance('ThingsService'),
+    api: core.getServiceInstance('InternalApiService'),
   };
 }
 
@@ -154,6 +158,41 @@ test('objects cross windows as references and find their state', async () => {
   expect(() => thing.rename('c')).toThrow('on destroyed object "Thing["thing-a"]"');
 });
 
+test('an absent argument takes its default in any position, and null does not', async () => {
+  main.counter.note(undefined, null, undefined);
+  expect(main.counter.state.history).toEqual([1, null, 3]);
+  main.counter.actions.note(7, undefined, 9);
+  await settle();
+  expect(child.counter.state.history).toEqual([7, 2, 9]);
+  worker.counter.NOTE(undefined, undefined, 6);
+  await settle();
+  expect(child.counter.state.history).toEqual([1, 2, 6]);
+});
+
+test('a request can ask for its changes, and gets the models of what its result names', () => {
+  const ask = (method: string, options: JsonRpcRequestOptions, ...args: unknown[]) =>
+    worker.api.executeServiceRequest({
+      jsonrpc: '2.0',
+      id: 1,
+      method,
+      params: { resource: 'ThingsService', args, ...options },
+    });
+  const reference = { _type: 'HELPER', resourceId: 'Thing["thing-a"]' };
+  const model = { id: 'thing-a', name: 'a' };
+  worker.counter.add(1); // no change of the request
+  const { result, mutations } = ask('create', { fetchMutations: true }, 'a');
+  expect(mutations).toEqual([{ type: 'ThingsService.ADD_THING', payload: { args: [model] } }]);
+  expect(result).toEqual({ ...reference, ...model });
+  expect(ask('list', { compactMode: true }).result).toEqual({ first: reference, all: [reference] });
+
+  // As an API does that has objects of its own for the same ids.
+  vi.spyOn(worker.api, 'getResource').mockImplementation(id =>
+    id === 'ThingsService' ? worker.things : { getModel: () => ({ name: 'public' }) },
+  );
+  const shown = { ...reference, name: 'public' };
+  expect(ask('list', {}).result).toEqual({ first: shown, all: [shown] });
+});
+
 test('actions answer with promises, streams reach every reader', async () => {
   const values: unknown[] = [];
   child.counter.changed.subscribe(value => values.push(value));
@@ -162,6 +201,7 @@ test('actions answer with promises, streams reach every reader', async () => {
   await settle();
   await expect(result).resolves.toBe(5);
   expect(values).toEqual([5]);
+  expect([...worker.api.subscriptions.keys()]).toEqual(['CounterService.changed']);
   const failing = main.counter.actions.return.failLater();
   const rejection = expect(failing).rejects.toMatchObject({ error: 'Error: later' });
   await settle();

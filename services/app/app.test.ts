@@ -1,3 +1,4 @@
+import { existsSync } from 'node:fs';
 import { readFile } from 'node:fs/promises';
 import { join } from 'node:path';
 import type { AppService } from 'services/app';
@@ -41,6 +42,8 @@ test('start and end wait for no server and for no failing service', async () => 
   expect(studio.channels()).toContain('AppInitFinished');
   expect(studio.app.state).toMatchObject({ loading: false, onboarded: false });
   expect(errors).not.toHaveBeenCalled();
+  // What the preferences ask for is there, though nobody has used them yet.
+  await eventually(() => expect(existsSync(join(studio.folder, 'CrashMemoryDump'))).toBe(true));
 
   const monitor = studio.getService<PerformanceService>('PerformanceService');
   vi.spyOn(monitor, 'stop').mockImplementation(() => {

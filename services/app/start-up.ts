@@ -1,7 +1,7 @@
 import { join } from 'node:path';
 import type { IpcServerService } from 'services/api/ipc-server';
 import type { TcpServerService } from 'services/api/tcp-server';
-import { Inject } from 'services/core';
+import { getServiceInstance, Inject } from 'services/core';
 import type { CrashReporterService } from 'services/crash-reporter';
 import { getAddress } from 'services/hosts';
 import type { OnboardingService } from 'services/onboarding';
@@ -34,6 +34,9 @@ export class StartUp {
 
   /** Answers whether the first steps are shown to a new user. */
   async run(): Promise<boolean> {
+    await attempt('Noting the start', () => this.crashReporterService.noteStart());
+    // Windows only read its state, so nothing else would start it.
+    await attempt('The preferences', () => getServiceInstance('CustomizationService'));
     void this.downloadAutoGameCaptureConfig();
     await attempt('Auto login', () => this.userService.autoLogin());
     await attempt('The report of the last run', () => this.crashReporterService.beginStartup());

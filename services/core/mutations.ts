@@ -1,4 +1,5 @@
 import { isDevelopment } from 'util/build-mode';
+import { packArguments, unpackArguments } from './sent-arguments';
 import type { MutationHandler, MutationPayload, Store, StoreModule } from './store';
 
 export interface MutationOptions {
@@ -81,7 +82,9 @@ function createHandler(owner: OwnerClass, method: string, registration: Registra
   const { body, options } = registration;
   const service = owner._isHelperFor ? null : stateOf(owner.name);
   const guardedService = service && guard(service, name);
-  return ({ args, constructorArgs }: MutationPayload) => {
+  return (payload: MutationPayload) => {
+    const { constructorArgs } = payload;
+    const args = unpackArguments(payload);
     if (service && !options.unsafe) {
       body.apply(isDevelopment() ? guardedService : service, args);
       return;
@@ -106,9 +109,7 @@ function register(owner: OwnerClass, method: string, registration: Registration)
   own(target, 'mutations')[name] = createHandler(owner, method, registration);
 
   function commit(this: Mutating, ...args: unknown[]) {
-    // JSON turns a missing argument into null, which would take the place of a default.
-    while (args.length > 0 && args.at(-1) === undefined) args.pop();
-    const payload: MutationPayload = { args };
+    const payload: MutationPayload = packArguments(args);
     if (this._constructorArgs) payload.constructorArgs = this._constructorArgs;
     if (!registration.options.sync) payload.__storeSyncIgnore = true;
     getStore().commit(name, payload);

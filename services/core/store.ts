@@ -1,4 +1,5 @@
 import { keepEqualParts } from 'util/equal-parts';
+import type { SentArguments } from './sent-arguments';
 
 /** A named, serialisable change of the state. */
 export interface MutationRecord {
@@ -6,8 +7,7 @@ export interface MutationRecord {
   payload: MutationPayload;
 }
 
-export interface MutationPayload {
-  args: unknown[];
+export interface MutationPayload extends SentArguments {
   /** For helper objects: what identifies the thing that they stand for. */
   constructorArgs?: unknown[];
   /** The change stays in this window. */

@@ -1,3 +1,4 @@
+import { readFileSync } from 'node:fs';
 import { readFile, writeFile } from 'node:fs/promises';
 import { join } from 'node:path';
 import { startWorker } from 'services/core/worker.fixture';
@@ -26,6 +27,7 @@ async function startRun(lastText: string | null) {
   const recordEvent = vi.spyOn(statistics, 'recordEvent').mockResolvedValue();
   const reporter = worker.getService<CrashReporterService>('CrashReporterService');
   reporter.beginStartup();
+  expect(readFileSync(file, 'utf8')).toContain('"code":"starting"');
   return {
     reporter,
     streaming: worker.getService<StreamingService>('StreamingService'),

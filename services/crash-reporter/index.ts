@@ -8,6 +8,7 @@ import { getStartRecord } from 'shell/client/ipc';
 import { getEnvironment } from 'util/build-mode';
 import { fileWrites } from 'util/file-writes';
 import { isRecord } from 'util/records';
+import writeFileAtomic from 'write-file-atomic';
 
 /** How far the studio had come when it last wrote it down. */
 export enum EAppState {
@@ -40,20 +41,32 @@ export class CrashReporterService extends Service {
   @Inject() private usageStatisticsService!: UsageStatisticsService;
   @Inject() private streamingService!: StreamingService;
 
+  private lastRun: ExitState | undefined;
   private appState!: ExitState;
   private streamingStates: Subscription | undefined;
 
+  /** Ahead of all loading, and at once: from here on an end without a word counts as a crash. */
+  noteStart(): ExitState {
+    if (this.lastRun) return this.lastRun;
+    this.lastRun = this.readState();
+    const { TARVO_VERSION: version } = getEnvironment();
+    this.appState = { ...this.lastRun, code: EAppState.Starting, version, detected: '' };
+    try {
+      writeFileAtomic.sync(this.path, JSON.stringify(this.appState));
+    } catch (error) {
+      console.error('Error writing app state file', error);
+    }
+    return this.lastRun;
+  }
+
+  /** Reports how the last run has ended. */
   beginStartup() {
-    this.appState = this.readState();
-    const lastRun = { ...this.appState };
+    const lastRun = this.noteStart();
     const sysInfo = this.usageStatisticsService.getSysInfo();
     this.usageStatisticsService.recordAnalyticsEvent('AppStart', { exitState: lastRun, sysInfo });
     if (lastRun.code !== EAppState.CleanExit) {
       void this.usageStatisticsService.recordEvent('crash', { crashType: lastRun });
     }
-    this.appState.detected = '';
-    this.appState.version = getEnvironment().TARVO_VERSION;
-    this.writeState(EAppState.Starting);
   }
 
   endStartup() {

@@ -3,12 +3,18 @@ import { join } from 'node:path';
 import { startWorker } from 'services/core/worker.fixture';
 import type { FileManagerService } from 'services/file-manager';
 import { makeFolder } from 'test/helpers/folder';
-import { expect, test } from 'vitest';
+import { beforeEach, expect, test, vi } from 'vitest';
+
+let files: FileManagerService;
+let folder: string;
+
+beforeEach(async () => {
+  const worker = await startWorker(() => [import('services/file-manager')]);
+  files = worker.getService<FileManagerService>('FileManagerService');
+  folder = makeFolder();
+});
 
 test('reads see what is still on its way to the disk, and refuse what is no JSON', async () => {
-  const worker = await startWorker(() => [import('services/file-manager')]);
-  const files = worker.getService<FileManagerService>('FileManagerService');
-  const folder = makeFolder();
   const path = join(folder, 'new folder/manifest.json');
   files.write(path, '{"a":1}');
   files.write(path, '{"a":2}');
@@ -23,4 +29,30 @@ test('reads see what is still on its way to the disk, and refuse what is no JSON
   expect(files.read(path)).toBe('{"a":');
   expect(() => files.read(path, { validateJSON: true, retries: 2 })).toThrow('JSON');
   expect(() => files.read(join(folder, 'missing'))).toThrow('ENOENT');
+});
+
+test('a copy is there at once, and holds what its source held then', async () => {
+  const [source, first, second] = ['source', 'first', 'second'].map(name => join(folder, name));
+  await writeFile(source, 'old');
+  files.copy(source, first);
+  files.write(source, 'new');
+  files.copy(first, second);
+  expect([files.read(first), await files.exists(second)]).toEqual(['old', true]);
+  await files.flushAll();
+  expect(await readFile(second, 'utf8')).toBe('old');
+});
+
+test('all who wait hear of what could not be written, and the rest is written', async () => {
+  vi.spyOn(console, 'error').mockReturnValue();
+  const file = join(folder, 'file');
+  files.write(file, 'text');
+  files.write(join(file, 'in no folder'), '');
+  const waits = [files.flushAll(), files.flushAll()];
+  await Promise.all(waits.map(wait => expect(wait).rejects.toThrow('in no folder')));
+  expect(await readFile(file, 'utf8')).toBe('text');
+
+  files.copy(join(folder, 'missing'), join(folder, 'copy'));
+  await expect(files.flushAll()).rejects.toThrow('ENOENT');
+  expect(await files.exists(join(folder, 'copy'))).toBe(false);
+  await files.flushAll();
 });

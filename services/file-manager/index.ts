@@ -1,4 +1,3 @@
-import { existsSync, readFileSync } from 'node:fs';
 import { Service } from 'services/core';
 import { fileWrites } from 'util/file-writes';
 
@@ -13,7 +12,7 @@ interface ReadOptions {
 export class FileManagerService extends Service {
   read(path: string, { validateJSON = false, retries = 0 }: ReadOptions = {}): string {
     try {
-      const text = fileWrites.pendingText(path) ?? readFileSync(path, 'utf8');
+      const text = fileWrites.read(path);
       if (validateJSON) JSON.parse(text);
       return text;
     } catch (error) {
@@ -23,7 +22,7 @@ export class FileManagerService extends Service {
   }
 
   async exists(path: string): Promise<boolean> {
-    return fileWrites.pendingText(path) !== undefined || existsSync(path);
+    return fileWrites.exists(path);
   }
 
   /** Of several writes to one path the last one stays. */
@@ -35,8 +34,8 @@ export class FileManagerService extends Service {
     fileWrites.copy(source, destination);
   }
 
-  /** Settled once everything written so far is on disk. */
+  /** Resolves once everything written so far is on disk; rejects, once, for what could not be written. */
   flushAll(): Promise<void> {
-    return fileWrites.flush();
+    return fileWrites.confirm();
   }
 }

@@ -1,5 +1,12 @@
 import type { Database, Row, RowListener } from './database';
-import { canHold, createRow, getMember, nestedSchema, type ObjectSchema } from './schema';
+import {
+  addDefaults,
+  canHold,
+  createRow,
+  getMember,
+  nestedSchema,
+  type ObjectSchema,
+} from './schema';
 
 export type RealmObjectClass = typeof RealmObject & { schema: ObjectSchema };
 
@@ -16,6 +23,14 @@ export function attachDatabase(attached: Database, forwardCreation: typeof creat
 }
 
 const findSchema = (name: string) => registeredClasses.get(name)?.owner.schema;
+
+const completeRows = new WeakSet<Row>();
+
+/** A stored record gets what its schema has gained since, when it is first read. */
+function complete(row: Row, schema: ObjectSchema): Row {
+  if (!completeRows.has(row)) completeRows.add(addDefaults(row, schema, findSchema));
+  return row;
+}
 
 /**
  * Base of the classes that own a schema of the local database. An object stands for one record:
@@ -92,7 +107,7 @@ export abstract class RealmObject {
     if (this.row) return this.row;
     if (this.parent) return this.parent.object.realmModel[this.parent.member] as Row;
     const row = this.db.find(this.schema.name, this.id);
-    if (row) return row;
+    if (row) return complete(row, this.schema);
     if (this.id !== undefined) throw new Error(`Object with id does not exist: ${this.id}`);
     return this.create();
   }

@@ -1,3 +1,4 @@
+import { isRecord } from 'util/records';
 import { v4 as uuid } from 'uuid';
 import type { Row } from './database';
 
@@ -68,20 +69,26 @@ export function canHold(member: Member, value: unknown): boolean {
   }
 }
 
-export function createRow(
-  schema: ObjectSchema,
-  findSchema: (name: string) => ObjectSchema | undefined,
-): Row {
-  const row: Row = { _id: uuid() };
+type FindSchema = (name: string) => ObjectSchema | undefined;
+
+export const createRow = (schema: ObjectSchema, findSchema: FindSchema): Row =>
+  addDefaults({ _id: uuid() }, schema, findSchema);
+
+/** Gives a record, and those in it, the members that they lack: the schema may be newer than they are. */
+export function addDefaults(row: Row, schema: ObjectSchema, findSchema: FindSchema): Row {
   for (const name of Object.keys(schema.properties)) {
     if (name === '_id') continue;
     const member = getMember(schema, name);
-    const nested = nestedSchema(member);
-    const nestedDefinition = nested ? findSchema(nested) : undefined;
-    if (nestedDefinition) {
-      row[name] = { ...createRow(nestedDefinition, findSchema), ...(member.default as object) };
-    } else {
-      row[name] = structuredClone(member.default ?? emptyValues[member.type] ?? null);
+    const inner = findSchema(member.objectType ?? member.type);
+    if (row[name] === undefined) {
+      row[name] =
+        inner && nestedSchema(member)
+          ? { _id: uuid(), ...structuredClone(member.default as object) }
+          : structuredClone(member.default ?? emptyValues[member.type] ?? null);
+    }
+    if (!inner || member.type === 'dictionary') continue;
+    for (const part of [row[name]].flat()) {
+      if (isRecord(part)) addDefaults(part as Row, inner, findSchema);
     }
   }
   return row;
