@@ -2,6 +2,7 @@ import { readdirSync } from 'node:fs';
 import { basename, resolve } from 'node:path';
 import { defineConfig } from 'vite';
 import { buildCompositor } from './scripts/build-compositor.mjs';
+import { buildPresets } from './scripts/build-presets.mjs';
 import { checkFirstScripts } from './scripts/first-scripts.mjs';
 import { iconFont } from './scripts/icon-font.mjs';
 import { pageGuards } from './scripts/page-guards.mjs';
@@ -110,6 +111,7 @@ export default defineConfig({
     async buildApp(builder) {
       await Promise.all([
         buildCompositor(resolve(output, 'engine/compositor.wasm')),
+        buildPresets(resolve(folder, 'shared-resources/luts')),
         ...Object.keys(environments).map(name => builder.build(builder.environments[name])),
       ]);
     },

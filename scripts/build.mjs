@@ -19,6 +19,7 @@ const sources = [
   'index.html',
   'package-lock.json',
   'scripts/build-compositor.mjs',
+  'scripts/build-presets.mjs',
   'scripts/build.mjs',
   'scripts/first-scripts.mjs',
   'scripts/icon-font.mjs',

@@ -1,3 +1,4 @@
+import type { MeterDelivery } from 'services/audio/meter-channels';
 import type { RowChange } from 'services/realm/database';
 import type { OpenWindow, WindowOrders } from 'shell/client/desktop';
 import type { WindowOrder } from 'shell/client/window';
@@ -6,6 +7,7 @@ import type { FileDialog, Shell, ShellWindow } from 'shell/types';
 import type { Area } from 'util/rect';
 import type { CrashLog } from './crash-log';
 import type { Log, LogLevel } from './log';
+import { MeterRelay } from './meter-relay';
 import { ProcessMetrics } from './process-metrics';
 import { ServiceCalls, type ServiceRequest } from './service-calls';
 import type { Shutdown } from './shutdown';
@@ -53,6 +55,7 @@ export class Hub {
       onKey: (combination, type) => worker.send('key-hook-event', combination, type),
       log: log.error,
     });
+    const meters = new MeterRelay(worker);
 
     this.fromAnyone = {
       logmsg: (entry: { level: LogLevel; sender: string; message: string }) => this.write(entry),
@@ -76,6 +79,8 @@ export class Hub {
       },
       'store-mutation': (changes: unknown) => this.state.sendChanges(changes),
       'store-state': (windowId: number, state: unknown) => this.state.sendState(windowId, state),
+      'meter-levels': (deliveries: MeterDelivery[]) => meters.deliver(deliveries),
+      'meter-channel-close': (channelId: string) => meters.close(channelId),
       'storage-changed': (key: string, text: string | null) => storedData.storageChanged(key, text),
       'database-changed': (changes: RowChange[]) => storedData.databaseChanged(changes),
       AppInitFinished: () => this.onWorkerReady(),
@@ -102,7 +107,12 @@ export class Hub {
       'services-request': (_, request: ServiceRequest) => this.calls.request(request),
       'services-request-async': (from, request: ServiceRequest) =>
         this.calls.requestAsync(from, request),
-      'store-register': from => this.state.register(from),
+      'store-register': from => {
+        // A page that is loaded anew has none of the meters of the one before.
+        meters.endAllOf(from);
+        this.state.register(from);
+      },
+      'meter-channel-take': (from, channelId: string) => meters.take(from, channelId),
       'window-order': (from, order: WindowOrder) => windows.orderOwn(from, order),
       'window-place': (from, bounds: Partial<Area>) => from.setBounds(bounds),
       'choose-files': async (from, dialog: FileDialog) =>

@@ -4,4 +4,7 @@ import { Service } from 'services/core';
 export class GuestCamService extends Service {
   /** Opens the room of an invitation, with the user as a guest. */
   async joinAsGuest(_inviteHash: string) {}
+
+  /** Shows a guest in a source. Without rooms there is no such guest, and nothing to do. */
+  setGuestSource(_streamId: string, _sourceId: string) {}
 }

@@ -15,7 +15,9 @@ import type { VideoSettingsService } from 'services/video-settings';
  */
 export async function startStudio(loadMore: () => Promise<object>[] = () => []) {
   const worker = await startWorker(() => [
+    import('services/audio'),
     import('services/dual-output'),
+    import('services/hardware'),
     import('services/hosts'),
     import('services/i18n'),
     import('services/navigation'),
@@ -24,6 +26,7 @@ export async function startStudio(loadMore: () => Promise<object>[] = () => []) 
     import('services/scenes'),
     import('services/selection'),
     import('services/settings'),
+    import('services/source-filters'),
     import('services/sources'),
     import('services/transitions'),
     import('services/usage-statistics'),

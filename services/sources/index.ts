@@ -1,9 +1,14 @@
 import * as obs from 'obs-api';
 import { Subject } from 'rxjs';
+import type { AudioService } from 'services/audio';
 import { InitAfter, Inject, mutation, StatefulService } from 'services/core';
+import type { GuestCamService } from 'services/guest-cam';
+import type { DefaultHardwareService, HardwareService } from 'services/hardware';
+import { cameraDeviceSettings } from 'services/hardware/capture-types';
 import type { UrlService } from 'services/hosts';
 import { $t } from 'services/i18n';
 import type { ScenesService } from 'services/scenes';
+import type { SourceFiltersService } from 'services/source-filters';
 import type { UsageStatisticsService } from 'services/usage-statistics';
 import type { VideoSettingsService } from 'services/video-settings';
 import type { WindowsService } from 'services/windows';
@@ -17,12 +22,18 @@ import {
   type SourcesState,
 } from './records';
 import type { Source } from './source';
+import { SourceDisplayData } from './source-display-data';
 import { sourceForFile } from './source-files';
+import { offeredTypes } from './source-types';
 import { SourcesViews } from './sources-views';
 
 export { PROPERTIES_MANAGER_TYPES } from './properties-managers';
 export type { SourceAddOptions, SourceState } from './records';
 export { Source } from './source';
+export { SourceDisplayData, type SourceDisplayEntry } from './source-display-data';
+export { macSources, windowsSources } from './source-types';
+
+const guestCamType = 'mediasoupconnector';
 
 /** Names of the usage statistics. */
 const features: Record<string, string | undefined> = {
@@ -40,6 +51,12 @@ const features: Record<string, string | undefined> = {
   spout_capture: 'SpoutCapture',
 };
 
+/** The user has to hear their guests. */
+const withMonitoring = ({ audioSettings, ...options }: SourceAddOptions): SourceAddOptions => ({
+  ...options,
+  audioSettings: { ...audioSettings, monitoringType: audioSettings?.monitoringType || 1 },
+});
+
 /** Everything that scenes can show or that is always heard. A source goes when its last item does. */
 @InitAfter('VideoSettingsService')
 export class SourcesService extends StatefulService<SourcesState> {
@@ -50,6 +67,11 @@ export class SourcesService extends StatefulService<SourcesState> {
   @Inject() private windowsService!: WindowsService;
   @Inject() private urlService!: UrlService;
   @Inject() private usageStatisticsService!: UsageStatisticsService;
+  @Inject() private audioService!: AudioService;
+  @Inject() private sourceFiltersService!: SourceFiltersService;
+  @Inject() private hardwareService!: HardwareService;
+  @Inject() private defaultHardwareService!: DefaultHardwareService;
+  @Inject() private guestCamService!: GuestCamService;
 
   sourceAdded = new Subject<SourceState>();
   sourceUpdated = new Subject<SourceState>();
@@ -57,6 +79,12 @@ export class SourcesService extends StatefulService<SourcesState> {
 
   /** Worker only: there is one for each source. */
   propertiesManagers: Record<string, { type: string; manager: PropertiesManager }> = {};
+
+  /** What the types are called that the engine could not make when the collection was loaded. */
+  missingInputs: string[] = [];
+
+  /** In the language that the studio started with. */
+  sourceDisplayData = SourceDisplayData();
 
   override get views() {
     return new SourcesViews(this.state);
@@ -82,7 +110,9 @@ export class SourcesService extends StatefulService<SourcesState> {
     const id = options.sourceId ?? `${type}_${uuid()}`;
     try {
       const created = this.getObsSourceCreateSettings(type, settings, name);
-      this.addSource(obs.InputFactory.create(type, id, created), name, options);
+      const input = obs.InputFactory.create(type, id, created);
+      this.addSource(input, name, type === guestCamType ? withMonitoring(options) : options);
+      this.addDefaultPreset(input);
     } catch (error) {
       console.error('Error creating obs source:', error);
     }
@@ -135,6 +165,12 @@ export class SourcesService extends StatefulService<SourcesState> {
     };
     this.recordUsage(this.views.getSource(sourceId)!);
     this.sourceAdded.next(this.views.getSource(sourceId)!.getModel());
+
+    const { audioSettings, guestCamStreamId } = options;
+    if (audioSettings) this.audioService.views.getSource(sourceId)?.setSettings(audioSettings);
+    if (type === guestCamType && guestCamStreamId) {
+      this.guestCamService.setGuestSource(guestCamStreamId, sourceId);
+    }
   }
 
   removeSource(id: string) {
@@ -164,7 +200,23 @@ export class SourcesService extends StatefulService<SourcesState> {
     }
     if (type === 'text_gdiplus') created.text ??= name;
     if (created.is_media_flag) created.is_media_flag = false;
+    const cameraSetting = cameraDeviceSettings[type];
+    const webcam = cameraSetting && this.defaultHardwareService.state.defaultVideoDevice;
+    if (webcam) created[cameraSetting] ??= webcam;
     return created;
+  }
+
+  /** The types that the user can add, with what a new source of each is called. */
+  getAvailableSourcesTypesList(): { description: string; value: string }[] {
+    const available = obs.InputFactory.types();
+    const offered = Object.entries(offeredTypes)
+      .filter(([value]) => available.includes(value))
+      .map(([value, description]) => ({ description, value }));
+    return [...offered, { description: 'Scene', value: 'scene' }];
+  }
+
+  getAvailableSourcesTypes(): string[] {
+    return this.getAvailableSourcesTypesList().map(({ value }) => value);
   }
 
   setMuted(id: string, muted: boolean) {
@@ -200,14 +252,14 @@ export class SourcesService extends StatefulService<SourcesState> {
     }
   }
 
-  private updateSourceFlags(source: Source, flags: number) {
+  updateSourceFlags(source: Source, flags: number, withoutEvent = false) {
     const read = readFlags(flags);
     const { audio, video, forceUiRefresh } = source;
     if (read.audio === audio && read.video === video && read.forceUiRefresh === forceUiRefresh) {
       return;
     }
     this.UPDATE_SOURCE({ id: source.sourceId, ...read });
-    this.sourceUpdated.next(source.getModel());
+    if (!withoutEvent) this.sourceUpdated.next(source.getModel());
   }
 
   showRenameSource(sourceId: string) {
@@ -219,9 +271,26 @@ export class SourcesService extends StatefulService<SourcesState> {
     });
   }
 
+  private addDefaultPreset(input: obs.Input) {
+    const cameraSetting = cameraDeviceSettings[input.id];
+    if (!cameraSetting) return;
+    const { defaultVideoDevice, presetFilter } = this.defaultHardwareService.state;
+    if (input.settings[cameraSetting] !== defaultVideoDevice) return;
+    if (presetFilter && presetFilter !== 'none') {
+      this.sourceFiltersService.addPresetFilter(input.name, presetFilter);
+    }
+  }
+
   private recordUsage(source: Source) {
     const feature = features[source.type];
     if (feature) this.usageStatisticsService.recordFeatureUsage(feature);
+    if (source.type === 'dshow_input') {
+      const { video_device_id: deviceId } = source.getSettings();
+      const device = this.hardwareService.dshowDevices.find(
+        ({ id }) => id === deviceId,
+      )?.description;
+      if (device) this.usageStatisticsService.recordAnalyticsEvent('WebcamUse', { device });
+    }
     if (source.type === 'wasapi_input_capture') {
       const device = this.chooseAudioDevice(source);
       this.usageStatisticsService.recordAnalyticsEvent('MicrophoneUse', { device });

@@ -57,24 +57,33 @@ export interface TransitionsState {
   transitions: TransitionState[];
   connections: TransitionConnection[];
   defaultTransitionId: string | null;
+  studioMode: boolean;
 }
 
 const find = <T extends { id: string }>(list: T[], id: string | null | undefined) =>
   list.find(entry => entry.id === id);
 
+const findConnection = (connections: TransitionConnection[], from: string | null, to: string) =>
+  connections.find(({ fromSceneId, toSceneId }) => fromSceneId === from && toSceneId === to);
+
+/** One from any scene to the second counts first, then one from the first to any. */
+export const findWildcardConnection = (
+  connections: TransitionConnection[],
+  fromId: string | null,
+  toId: string,
+) => findConnection(connections, anyScene, toId) ?? findConnection(connections, fromId, anyScene);
+
 /**
- * A connection of just these two scenes counts first, then one from any scene to the second, then one
- * from the first to any. One whose transition is gone leaves it to the next kind, at last to the default.
+ * A connection of just these two scenes counts first, then one with a wildcard. One whose transition is
+ * gone leaves it to the next kind, at last to the default.
  */
 export function chooseTransition(
   { transitions, connections, defaultTransitionId }: TransitionsState,
   fromId: string | null,
   toId: string,
 ): TransitionState | undefined {
-  const connection = (from: string | null, to: string) =>
-    connections.find(({ fromSceneId, toSceneId }) => fromSceneId === from && toSceneId === to);
-  const exact = connection(fromId, toId);
-  const wildcard = connection(anyScene, toId) ?? connection(fromId, anyScene);
+  const exact = findConnection(connections, fromId, toId);
+  const wildcard = findWildcardConnection(connections, fromId, toId);
   return (
     find(transitions, exact?.transitionId) ??
     find(transitions, wildcard?.transitionId) ??

@@ -24,6 +24,7 @@ const connected: TransitionsState = {
     connect(anyScene, anyScene, 'exact'),
   ],
   defaultTransitionId: 'default',
+  studioMode: false,
 };
 
 test.each([
@@ -40,7 +41,7 @@ test.each([
 test('each scene comes onto the program by its transition', () => {
   const { obs, scenes, transitions, scene: first } = studio;
   const program = () => obs.Global.outputObjectOn(0)!;
-  // The first one is there at once, while the transition runs beside it.
+  // The first one is there at once.
   expect(program()).toMatchObject({
     id: 'cut_transition',
     shownObject: first.getObsScene().sceneInput,

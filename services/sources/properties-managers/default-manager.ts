@@ -1,5 +1,6 @@
 import { join } from 'node:path';
 import { $t } from 'services/i18n';
+import { getSharedResource } from 'services/utils/shared-resource';
 import { getStartRecord } from 'shell/client/ipc';
 import { PropertiesManager } from './properties-manager';
 
@@ -13,8 +14,8 @@ export class DefaultManager extends PropertiesManager {
 
   /** At each start again, since the texts follow the language. */
   private setupAutomaticGameCapture() {
-    const { app, userData } = getStartRecord().paths;
-    const placeholder = join(app, 'shared-resources', 'capture-placeholder.png');
+    const { userData } = getStartRecord().paths;
+    const placeholder = getSharedResource('capture-placeholder.png');
     const waiting = $t('Looking for a game to capture');
     this.obsSource.update({
       auto_capture_rules_path: join(userData, 'game_capture_list.json'),

@@ -1,0 +1,2 @@
+export { DefaultHardwareService } from './default-hardware';
+export { EDeviceType, type HardwareDevice, HardwareService } from './hardware';

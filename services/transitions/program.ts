@@ -1,0 +1,27 @@
+import * as obs from 'obs-api';
+import { v4 as uuid } from 'uuid';
+import { ETransitionType } from './records';
+
+/** The output channel whose picture viewers get. */
+export const programChannel = 0;
+
+/** In ms. */
+export const TRANSITION_DURATION_MAX = 2_000_000_000;
+
+/** Without animation, whatever the program has shown. */
+export function cutProgramTo(scene: obs.Scene) {
+  const cut = obs.TransitionFactory.create(ETransitionType.Cut, uuid());
+  cut.showNow(scene);
+  obs.Global.setOutputSource(programChannel, cut);
+  // It lives on for as long as the program shows it.
+  cut.release();
+}
+
+export function leadProgram(
+  transition: obs.Transition,
+  { from, to, duration }: { from: obs.Scene; to: obs.Scene; duration: number },
+) {
+  transition.showNow(from);
+  obs.Global.setOutputSource(programChannel, transition);
+  transition.startTowards(to, Math.min(duration, TRANSITION_DURATION_MAX));
+}

@@ -1,0 +1,65 @@
+import * as obs from 'obs-api';
+import { v4 as uuid } from 'uuid';
+import { cutProgramTo, leadProgram } from './program';
+import { ETransitionType } from './records';
+
+/** The engine's kind of copy whose items show the same inputs. */
+const sharedInputs = 1;
+
+const copyOf = (scene: obs.Scene) => scene.copyAs(`scene_copy_${uuid()}`, sharedInputs);
+
+/**
+ * The engine's objects for one stay in studio mode. The program shows a copy of a scene, which edits don't
+ * reach; the scene itself is rendered backstage, where a display can show it.
+ */
+export class StudioStage {
+  private readonly edited = obs.TransitionFactory.create(
+    ETransitionType.Cut,
+    `studio_transition_${uuid()}`,
+  );
+  private live: obs.Scene;
+  /** The name of the transition that is taking a scene live. */
+  private running: string | null = null;
+
+  constructor(scene: obs.Scene) {
+    this.live = copyOf(scene);
+    this.showLive();
+    this.edit(scene);
+    obs.Global.addToBackstage(this.edited);
+  }
+
+  /** Under which a display finds the edited scene. */
+  get name(): string {
+    return this.edited.name;
+  }
+
+  edit(scene: obs.Scene) {
+    this.edited.showNow(scene);
+  }
+
+  showLive() {
+    cutProgramTo(this.live);
+    this.running = null;
+  }
+
+  /** Does nothing until the one before has arrived. */
+  takeLive(scene: obs.Scene, transition: obs.Transition, duration: number) {
+    if (this.running) return;
+    this.running = transition.name;
+    const from = this.live;
+    this.live = copyOf(scene);
+    leadProgram(transition, { from, to: this.live, duration });
+    // The transition holds it until its end.
+    from.release();
+  }
+
+  transitionStopped(name: string) {
+    if (name === this.running) this.running = null;
+  }
+
+  release() {
+    obs.Global.removeFromBackstage(this.edited);
+    this.edited.release();
+    this.live.release();
+  }
+}
