@@ -1,27 +1,54 @@
-/** Makes the studio's icon font from the files in styles/icons/ and those it names of the icon package. */
-import { createReadStream, readdirSync, readFileSync } from 'node:fs';
-import { basename, join } from 'node:path';
+/** Makes the studio's icon font from the two tables in styles/icons/. */
+import { readFileSync } from 'node:fs';
+import { join } from 'node:path';
+import { Readable } from 'node:stream';
 import { fileURLToPath } from 'node:url';
+import { FillType, Path2D, PathOp, StrokeCap, StrokeJoin } from '@napi-rs/canvas';
 
 const root = fileURLToPath(new URL('..', import.meta.url));
-const folder = join(root, 'styles/icons');
-const packageIcons = join(root, 'node_modules/bootstrap-icons/icons');
 const sheetName = 'virtual:icons.css';
 const family = 'icomoon';
 const firstCodePoint = 0xe900;
 
+const read = path => readFileSync(join(root, path), 'utf8');
+
+/** Fonts fill by the direction of an outline and know no other rule. */
+function evenOddShape(data) {
+  const path = new Path2D(data);
+  path.setFillType(FillType.EvenOdd);
+  return path;
+}
+
+const toOutline = shape => shape.simplify().asWinding().toSVGString();
+
+const strokeShape = (data, width) =>
+  new Path2D(data).stroke({ width, cap: StrokeCap.Round, join: StrokeJoin.Round });
+
+/** Ours are paths on a grid of 16: an area to `fill`, a `line` to draw, a line to `cut` out. */
+function drawIcon({ fill = '', line = '', cut = '' }) {
+  const shape = evenOddShape(fill)
+    .op(strokeShape(line, 1), PathOp.Union)
+    .op(strokeShape(cut, 1.8), PathOp.Difference);
+  return `<svg viewBox="0 0 16 16"><path d="${toOutline(shape)}"/></svg>`;
+}
+
+const readPackageIcon = name =>
+  read(
+    name.startsWith('brands/')
+      ? `node_modules/@fortawesome/fontawesome-free/svgs/${name}.svg`
+      : `node_modules/bootstrap-icons/icons/${name}.svg`,
+  );
+
 function listIcons() {
-  const named = JSON.parse(readFileSync(join(folder, 'package-icons.json'), 'utf8'));
-  const own = readdirSync(folder)
-    .filter(file => file.endsWith('.svg'))
-    .map(file => [basename(file, '.svg'), join(folder, file)]);
-  const icons = Object.entries(named).map(([name, file]) => [
-    name,
-    join(packageIcons, `${file}.svg`),
-  ]);
-  return [...icons, ...own]
-    .sort(([a], [b]) => (a < b ? -1 : 1))
-    .map(([name, path], index) => ({ name, path, codePoint: firstCodePoint + index }));
+  const readTable = (file, toSvg) =>
+    Object.entries(JSON.parse(read(`styles/icons/${file}`))).map(([name, icon]) => ({
+      name,
+      svg: toSvg(icon),
+    }));
+  return [
+    ...readTable('package-icons.json', readPackageIcon),
+    ...readTable('drawn-icons.json', drawIcon),
+  ].map((icon, index) => ({ ...icon, codePoint: firstCodePoint + index }));
 }
 
 async function buildFont(icons) {
@@ -31,6 +58,8 @@ async function buildFont(icons) {
   const stream = new SVGIcons2SVGFontStream({
     fontName: family,
     fontHeight: 1024,
+    // So that an icon stands level with the text beside it.
+    descent: 128,
     normalize: true,
     log: () => undefined,
   });
@@ -41,8 +70,8 @@ async function buildFont(icons) {
     });
     stream.on('end', () => resolve(text)).on('error', reject);
   });
-  for (const { name, path, codePoint } of icons) {
-    const glyph = createReadStream(path);
+  for (const { name, svg: picture, codePoint } of icons) {
+    const glyph = Readable.from([picture]);
     glyph.metadata = { name, unicode: [String.fromCodePoint(codePoint)] };
     stream.write(glyph);
   }
@@ -64,8 +93,13 @@ const getSheet = (icons, source) => `
   -webkit-font-smoothing: antialiased;
 }
 ${icons
-  .map(({ name, codePoint }) => `.${name}::before { content: "\\${codePoint.toString(16)}"; }`)
+  .map(({ name, codePoint }) => `.${name}::before { content: "\\${codePoint.toString(16)}" / ""; }`)
   .join('\n')}`;
+
+export async function getIconFont() {
+  const icons = listIcons();
+  return { icons, font: await buildFont(icons) };
+}
 
 /** Gives pages the sheet `virtual:icons.css`. */
 export const iconFont = () => ({
@@ -73,8 +107,7 @@ export const iconFont = () => ({
   resolveId: id => (id === sheetName ? `\0${sheetName}` : null),
   async load(id) {
     if (id !== `\0${sheetName}`) return null;
-    const icons = listIcons();
-    const font = await buildFont(icons);
+    const { icons, font } = await getIconFont();
     return getSheet(icons, `data:font/woff;base64,${font.toString('base64')}`);
   },
 });

@@ -1,4 +1,4 @@
-import { type ThemeId, themeIds } from 'util/theme-ids';
+import { isDarkTheme, type ThemeId, themeIds } from 'util/theme-ids';
 
 /**
  * The one table of colours: the theme variables of the style sheets and the controls' tokens both
@@ -106,7 +106,8 @@ export function getThemeSheet(): string {
   const rules = themeIds.map(theme => {
     const selector = theme === 'day-theme' ? ':root, .day-theme' : `.${theme}`;
     const variables = names.map(name => `  --${name}: ${getThemeColor(theme, name)};`);
-    return `${selector} {\n${variables.join('\n')}\n}`;
+    const scheme = `  color-scheme: ${isDarkTheme(theme) ? 'dark' : 'light'};`;
+    return `${selector} {\n${[scheme, ...variables].join('\n')}\n}`;
   });
   return rules.join('\n');
 }
