@@ -145,6 +145,8 @@ export interface EncoderSettings {
   /** What ffmpeg scales the canvas to. */
   width: number;
   height: number;
+  /** The canvas's `scaleType`; bilinear when it is missing. */
+  scaleType?: number;
 }
 
 export interface AudioTrackSettings {

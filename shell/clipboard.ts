@@ -1,7 +1,7 @@
 import { fileURLToPath } from 'node:url';
+import type { AtomName, XServer } from 'util/desktop/x-server';
 import { Mutex } from 'util/mutex';
 import type { ClipboardContent } from './types';
-import type { AtomName, XServer } from './x-server';
 
 /** The program that holds the content may hang. */
 const answerMilliseconds = 1000;

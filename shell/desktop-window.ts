@@ -1,7 +1,7 @@
+import { type AtomName, reply, type XServer } from 'util/desktop/x-server';
 import { sleep } from 'util/time';
 import { NativeWindow, type WindowLook } from './native-window';
 import type { Bounds } from './types';
-import { type AtomName, reply, type XServer } from './x-server';
 
 /** Of WM_NORMAL_HINTS: place and size as the user wants them, limits, gravity. */
 const sizeHints = { place: 1, size: 2, minimum: 16, maximum: 32, gravity: 512 };

@@ -1,18 +1,11 @@
+import { listScreens } from 'util/desktop/screens';
+import { reply, XServer } from 'util/desktop/x-server';
 import { commonPart, overlap } from 'util/rect';
-import x11, {
-  type Callback,
-  type Crtc,
-  type Monitors,
-  type Output,
-  type Resources,
-  type ScreenResources,
-  type XEvent,
-} from 'x11';
+import x11, { type Crtc, type Monitors, type Output, type ScreenResources, type XEvent } from 'x11';
 import { Clipboard } from './clipboard';
 import { DesktopWindow } from './desktop-window';
 import { plainDisplay } from './plain-display';
 import type { Bounds, ScreenDisplay } from './types';
-import { reply, XServer } from './x-server';
 
 /** What the browser's protocol lacks: screens, and windows as the window manager sees them. */
 export class Desktop {
@@ -31,7 +24,6 @@ export class Desktop {
   private constructor(
     private readonly server: XServer,
     private readonly monitors: Monitors,
-    private readonly resources: Resources,
     /** Pixels of the screen for one of a page. */
     readonly scaleFactor: number,
   ) {
@@ -41,21 +33,19 @@ export class Desktop {
     this.clipboard = new Clipboard(server, this.holder);
     // What an event is about can be gone by the time that we ask for it.
     server.onEvent(event => this.receive(event).catch(() => {}));
-    server.watch(root, x11.eventMask.SubstructureNotify | x11.eventMask.PropertyChange);
+    const { StructureNotify, SubstructureNotify, PropertyChange } = x11.eventMask;
+    server.watch(root, StructureNotify | SubstructureNotify | PropertyChange);
     monitors.SelectInput(root, monitors.NotifyMask.ScreenChange);
   }
 
   static async connect(display: string, log: (message: string) => void): Promise<Desktop> {
     const server = await XServer.connect(display, log);
-    const extension = <T>(name: string) =>
-      reply<T>(done => server.client.require(name, done as Callback<never>));
-    const [monitors, resources, settings] = await Promise.all([
-      extension<Monitors>('randr'),
-      extension<Resources>('res'),
+    const [monitors, settings] = await Promise.all([
+      server.extension('randr'),
       server.readProperty(server.root, 'RESOURCE_MANAGER'),
     ]);
     const dotsPerInch = Number(/^Xft\.dpi:\s*([\d.]+)/m.exec(settings.toString())?.[1] ?? 96);
-    const desktop = new Desktop(server, monitors, resources, dotsPerInch / 96);
+    const desktop = new Desktop(server, monitors, dotsPerInch / 96);
     await desktop.readDisplays();
     return desktop;
   }
@@ -89,10 +79,12 @@ export class Desktop {
 
   private async receive(event: XEvent) {
     if (event.name === 'CreateNotify') await this.take(event);
-    else if (event.name === 'DestroyNotify') this.windows.delete(event.wid1);
+    else if (event.name === 'DestroyNotify') this.windows.delete(event.wid);
     else if (event.name === 'RRScreenChangeNotify') await this.readDisplays();
     else if (event.wid !== this.server.root) {
       this.windows.get(event.wid)?.refresh(this.activeWindow);
+    } else if (event.name === 'ConfigureNotify') {
+      if (event.wid1 === this.server.root) await this.readDisplays();
     } else if (event.name === 'PropertyNotify') {
       if (event.atom === this.server.atom('_NET_WORKAREA')) await this.readDisplays();
       if (event.atom === this.server.atom('_NET_ACTIVE_WINDOW')) await this.readActiveWindow();
@@ -106,7 +98,7 @@ export class Desktop {
     const { client, resourceMask } = this.server;
     const number = (wid & ~resourceMask) >>> 0;
     if (this.browserNumber === null) {
-      if ((await this.processOf(wid)) !== claim.process || this.claim !== claim) return;
+      if ((await this.server.processOf(wid)) !== claim.process || this.claim !== claim) return;
       this.browserNumber = number;
     }
     if (this.browserNumber !== number) return;
@@ -118,63 +110,60 @@ export class Desktop {
     claim.resolve(window);
   }
 
-  private async processOf(window: number): Promise<number | undefined> {
-    const client = { client: window, mask: this.resources.ClientIdMask.LocalClientPID };
-    const [owner] = await reply<{ value: number[] }[]>(done =>
-      this.resources.QueryClientIds([client], done),
-    );
-    return owner?.value[0];
-  }
-
   private async readActiveWindow() {
     [this.activeWindow] = await this.server.readNumbers(this.server.root, '_NET_ACTIVE_WINDOW');
     for (const window of this.windows.values()) window.refresh(this.activeWindow);
   }
 
   private async readDisplays() {
-    const { root } = this.server;
-    const { monitors } = this;
-    const [screen, [left, top, areaWidth, areaHeight]] = await Promise.all([
-      reply<ScreenResources>(done => monitors.GetScreenResourcesCurrent(root, done)),
-      this.server.readNumbers(root, '_NET_WORKAREA'),
+    const [screens, outputs, [x, y, width, height]] = await Promise.all([
+      listScreens(this.server),
+      this.readOutputs(),
+      this.server.readNumbers(this.server.root, '_NET_WORKAREA'),
     ]);
-    const time = screen.config_timestamp;
-    const displays = await Promise.all(
-      screen.outputs.map(async (id): Promise<ScreenDisplay | null> => {
+    // The window manager tells one area for all screens together, if any, and some leave screens out.
+    const area = { x, y, width, height };
+    const before = JSON.stringify(this.displays);
+    this.displays = screens.map((bounds, index) => {
+      const [output] = outputs
+        .filter(output => overlap(output.bounds, bounds) > 0)
+        .sort((a, b) => overlap(b.bounds, bounds) - overlap(a.bounds, bounds));
+      return {
+        ...plainDisplay,
+        ...output,
+        id: index + 1,
+        bounds: this.toPage(bounds),
+        workArea: this.toPage(overlap(bounds, area) > 0 ? commonPart(bounds, area) : bounds),
+        scaleFactor: this.scaleFactor,
+      };
+    });
+    if (before !== JSON.stringify(this.displays)) {
+      for (const listener of [...this.displayListeners]) listener();
+    }
+  }
+
+  /** What is plugged in and switched on. One output can hold several screens. */
+  private async readOutputs() {
+    const { monitors, server } = this;
+    const resources = await reply<ScreenResources>(done =>
+      monitors.GetScreenResourcesCurrent(server.root, done),
+    );
+    const time = resources.config_timestamp;
+    const outputs = await Promise.all(
+      resources.outputs.map(async id => {
         const output = await reply<Output>(done => monitors.GetOutputInfo(id, time, done));
         if (!output.crtc) return null;
         const shown = await reply<Crtc>(done => monitors.GetCrtcInfo(output.crtc, time, done));
-        const mode = screen.modeinfos.find(({ id }) => id === shown.mode);
-        const bounds = { x: shown.x, y: shown.y, width: shown.width, height: shown.height };
-        // The window manager tells one area for all screens together, if any, and some leave screens out.
-        const area = { x: left, y: top, width: areaWidth, height: areaHeight };
+        const mode = resources.modeinfos.find(({ id }) => id === shown.mode);
         return {
-          id,
-          bounds: this.toPage(bounds),
-          workArea: this.toPage(overlap(bounds, area) > 0 ? commonPart(bounds, area) : bounds),
-          scaleFactor: this.scaleFactor,
+          bounds: { x: shown.x, y: shown.y, width: shown.width, height: shown.height },
           refreshRate: mode ? Math.round(mode.dot_clock / (mode.h_total * mode.v_total)) || 60 : 60,
           rotation: Math.log2(shown.rotation & 15) * 90,
           internal: /^(eDP|LVDS|DSI)/.test(output.name),
         };
       }),
     );
-    const before = JSON.stringify(this.displays);
-    this.displays = displays.filter(display => display !== null);
-    // Some servers for remote desktops know no outputs.
-    if (this.displays.length === 0) this.displays = [await this.wholeScreen()];
-    if (before !== JSON.stringify(this.displays)) {
-      for (const listener of [...this.displayListeners]) listener();
-    }
-  }
-
-  private async wholeScreen(): Promise<ScreenDisplay> {
-    const { client, root } = this.server;
-    const size = await reply<{ width: number; height: number }>(done =>
-      client.GetGeometry(root, done),
-    );
-    const bounds = this.toPage({ x: 0, y: 0, ...size });
-    return { ...plainDisplay, bounds, workArea: bounds, scaleFactor: this.scaleFactor };
+    return outputs.filter(output => output !== null);
   }
 
   private toPage({ x, y, width, height }: Bounds): Bounds {

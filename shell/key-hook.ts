@@ -1,7 +1,7 @@
+import { reply, XServer } from 'util/desktop/x-server';
 import type { RawInput, XEvent, XKeyboard } from 'x11';
 import type { KeyEventType } from './client/key-hook';
 import { buttonNames, keyNames, nameCombination } from './client/keys';
-import { reply, XServer } from './x-server';
 
 /** In the X server's state of the modifiers. Those of Caps Lock and Num Lock don't count. */
 const readModifiers = (bits: number) => ({

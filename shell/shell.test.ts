@@ -355,6 +355,19 @@ describe('windows on a display', () => {
     stop();
   });
 
+  test('the displays are the screens that the desktop is divided into', async () => {
+    await tool('xrandr', '--setmonitor', 'left', '1200/300x1080/270+0+0', 'screen');
+    await tool('xrandr', '--setmonitor', 'right', '720/180x1080/270+1200+0', 'none');
+    await eventually(() =>
+      expect(shell.displays()).toMatchObject([
+        { id: 1, bounds: { x: 0, width: 1200 } },
+        { id: 2, bounds: { x: 1200, width: 720 } },
+      ]),
+    );
+    for (const name of ['left', 'right']) await tool('xrandr', '--delmonitor', name);
+    await eventually(() => expect(shell.displays()).toMatchObject([{ bounds: { width: 1920 } }]));
+  });
+
   test('the user can be refused to close a window; a reload asks nobody', async () => {
     const window = await open(shell, 'main', { show: true });
     const other = await open(shell, 'other', { show: true });

@@ -5,6 +5,7 @@ import { fileURLToPath } from 'node:url';
 import type { StartRecord } from 'shell/client/ipc';
 import { createShell, type Shell } from 'shell/index';
 import { WorkerProcess } from 'shell/worker-process';
+import { ownWindowClass } from 'util/desktop/windows';
 import { productName } from './build-info';
 import { CrashLog } from './crash-log';
 import { showErrorBox } from './error-box';
@@ -188,7 +189,7 @@ export class Studio {
   }
 
   private browserFlags(): string[] {
-    const flags = ['--force-ui-direction=ltr', '--class=tarvo'];
+    const flags = ['--force-ui-direction=ltr', `--class=${ownWindowClass}`];
     if (existsSync(join(this.options.folders.userData, 'HADisable'))) flags.push('--disable-gpu');
     // Test runs look into the pages.
     if (process.env.BUILD_MODE === 'test') flags.push('--remote-debugging-port=0');

@@ -4,6 +4,7 @@ import {
   colour,
   file,
   flag,
+  hidden,
   integer,
   type ListEntry,
   list,
@@ -64,7 +65,7 @@ const types: FilterType[] = [
     properties: [
       file('image_path', 'Path', pictureFiles),
       slider('clut_amount', 'Amount', 1, [0, 1, 0.01]),
-      flag('passthrough_alpha', 'Passthrough Alpha', false),
+      flag('passthrough_alpha', 'Passthrough Alpha', false, hidden),
     ],
   },
   {
@@ -111,12 +112,9 @@ const types: FilterType[] = [
     id: 'scale_filter',
     flags: video,
     properties: [
-      list('sampling', 'Scale Filtering', 'bicubic', [
-        { name: 'Point', value: 'point' },
+      list('sampling', 'Scale Filtering', 'bilinear', [
         { name: 'Bilinear', value: 'bilinear' },
-        { name: 'Bicubic', value: 'bicubic' },
-        { name: 'Lanczos', value: 'lanczos' },
-        { name: 'Area', value: 'area' },
+        { name: 'Point', value: 'point' },
       ]),
       list('resolution', 'Resolution', 'none', [
         { name: 'None', value: 'none' },
@@ -125,7 +123,7 @@ const types: FilterType[] = [
           value: size,
         })),
       ]),
-      flag('undistort', 'Undistort center of image when scaling from ultrawide', false),
+      flag('undistort', 'Undistort center of image when scaling from ultrawide', false, hidden),
     ],
   },
   {

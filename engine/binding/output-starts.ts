@@ -26,15 +26,15 @@ const usual = {
 const lowCpuPreset = 'ultrafast';
 
 function outputSize(context: VideoContext) {
-  const { outputWidth, outputHeight } = context.video;
-  return { width: outputWidth, height: outputHeight };
+  const { outputWidth, outputHeight, scaleType } = context.video;
+  return { width: outputWidth, height: outputHeight, scaleType };
 }
 
 /** An own size in the advanced form, else the canvas's. */
 function rescaledSize(form: Form, context: VideoContext, rescale: string, resolution: string) {
   if (!form.flag(rescale)) return outputSize(context);
   const [width, height] = form.text(resolution).split('x').map(Number);
-  return { width, height };
+  return { ...outputSize(context), width, height };
 }
 
 /** The vertical canvas keeps its own size: the one in the form is meant for the other. */

@@ -14,6 +14,7 @@ import {
   file,
   flag,
   font,
+  hidden,
   integer,
   list,
   longText,
@@ -107,10 +108,10 @@ const offered: SourceType[] = [
       text('input', 'Input', '', { visible: it => !it.is_local_file }),
       flag('looping', 'Loop', false),
       flag('restartWhenShown', 'Restart playback when source becomes active', true),
-      flag('hw_decode', 'Use hardware decoding when available', false),
+      flag('hw_decode', 'Use hardware decoding when available', false, hidden),
       flag('clearWhenEnded', 'Show nothing when playback ends', true),
       slider('speedPercent', 'Speed', 100, [1, 200, 1]),
-      flag('is_media_flag', 'IsMediaFlag', false, { visible: () => false }),
+      flag('is_media_flag', 'IsMediaFlag', false, hidden),
     ],
   },
   {
@@ -186,7 +187,7 @@ const offered: SourceType[] = [
     flags: video,
     hotkeys: ['HOTKEY_START', 'HOTKEY_STOP'],
     properties: [
-      flag('capture_overlays', 'Capture third-party overlays (such as steam)', true),
+      flag('capture_overlays', 'Capture third-party overlays (such as steam)', true, hidden),
       // The dictionaries have this key with a Cyrillic first letter.
       flag('user_placeholder_use', '\u0421ustomize placeholder', false),
       file('user_placeholder_image', 'Placeholder Image', pictureFiles, {

@@ -24,12 +24,12 @@ export function getTransitionTypes(): { title: string; value: ETransitionType }[
     { title: $t('Fade to Color'), value: ETransitionType.FadeToColor },
     { title: $t('Luma Wipe'), value: ETransitionType.LumaWipe },
     { title: $t('Stinger'), value: ETransitionType.Stinger },
-    ...(getOS() === OS.Mac
-      ? []
-      : [
+    ...(getOS() === OS.Windows
+      ? [
           { title: $t('Motion'), value: ETransitionType.Motion },
           { title: $t('Shuffle'), value: ETransitionType.Shuffle },
-        ]),
+        ]
+      : []),
   ];
 }
 

@@ -1,3 +1,4 @@
+import { existsSync } from 'node:fs';
 import { createCanvas, GlobalFonts, type SKRSContext2D } from '@napi-rs/canvas';
 import { mostPixelsASide } from '../compositor/bitmap';
 import type { DecodedPicture } from './decode-picture';
@@ -17,10 +18,11 @@ export interface TextStyle {
 
 const registered = new Map<string, string>();
 
-/** A font file gets a family name of its own: two files may claim the same one. */
+/** A font file gets a family name of its own: two files may claim the same one. "" for a missing file. */
 function familyOf(file: string): string {
   const known = registered.get(file);
   if (known) return known;
+  if (!existsSync(file)) return '';
   const family = `file-${registered.size}`;
   if (!GlobalFonts.registerFromPath(file, family)) throw new Error(`${file} is no usable font`);
   registered.set(file, family);

@@ -115,6 +115,8 @@ test.each<[string, Settings, number[][]]>([
   ['gpu_delay', { delay_ms: 100 }, [green, red, violet, grey]],
   ['sharpness_filter', { sharpness: 0.5 }, [green, red, violet, grey]],
   ['crop_filter', { relative: true, left: 40 }, [red, violet, grey, none]],
+  ['crop_filter', { relative: true, left: -40, right: 80 }, [none, green, red, none]],
+  ['crop_filter', { relative: false, left: -80, width: 120 }, [none, none, green, none]],
   ['crop_filter', { relative: false, left: 80, width: 40 }, [violet, none, none, none]],
 ])('%s %o', async (type, settings, expected) => {
   const filter = { handle: Math.random(), type, name: type, enabled: true, settings };
@@ -137,10 +139,10 @@ test('the studio hears of the size after the filters', async () => {
   });
   const filters = [
     filter('scale_filter', { resolution: '320x160' }, 51),
-    filter('crop_filter', { relative: true, left: 20, bottom: 10 }, 52),
+    filter('crop_filter', { relative: true, left: 20, top: -30, bottom: 10 }, 52),
   ];
   studio.input(1, 'image_source', { file: stripes }, { filters });
-  await eventually(() => expect(studio.sizeOf(1)).toMatchObject({ width: 300, height: 150 }));
+  await eventually(() => expect(studio.sizeOf(1)).toMatchObject({ width: 300, height: 180 }));
   studio.input(1, 'image_source', { file: stripes });
   await eventually(() => expect(studio.sizeOf(1)).toMatchObject({ width: 160, height: 80 }));
 });

@@ -8,28 +8,35 @@ const mostRepeats = 400;
 
 const limit = (value: number) => Math.max(1, Math.min(mostPixelsASide, Math.round(value)));
 
-/** Relative: so much is taken off each side. Otherwise: a part of that size from that place. */
-export const crop: CreateFilter = settings => {
+/**
+ * Relative: so much is taken off each side. Otherwise: a part of that size from that place. What lies
+ * outside the picture is transparent.
+ */
+export const crop: CreateFilter = (settings, { compositor }) => {
   const value = (name: string) => toWhole(settings[name], -8192, 8192, 0);
-  const edges = (size: Size) => {
-    const left = Math.max(0, Math.min(size.width - 1, value('left')));
-    const top = Math.max(0, Math.min(size.height - 1, value('top')));
+  const span = (length: number, from: number, fromEnd: number, chosen: number) => {
+    const start = Math.min(length - 1, from);
+    const rest = length - start;
     const isRelative = settings.relative !== false;
-    const width = isRelative ? size.width - left - Math.max(0, value('right')) : value('width');
-    const height = isRelative ? size.height - top - Math.max(0, value('bottom')) : value('height');
-    return {
-      left,
-      top,
-      width: Math.max(1, Math.min(size.width - left, width || size.width)),
-      height: Math.max(1, Math.min(size.height - top, height || size.height)),
-    };
+    return [start, limit(isRelative ? rest - fromEnd : chosen > 0 ? chosen : rest)];
+  };
+  const edges = (size: Size) => {
+    const [left, width] = span(size.width, value('left'), value('right'), value('width'));
+    const [top, height] = span(size.height, value('top'), value('bottom'), value('height'));
+    return { left, top, width, height };
   };
   let whole: Bitmap | null = null;
   let part: Bitmap | null = null;
   return {
-    apply(picture) {
+    apply(picture, { surface }) {
+      const { left, top, width, height } = edges(picture);
+      if (left < 0 || top < 0 || left + width > picture.width || top + height > picture.height) {
+        const target = surface(width, height);
+        const layer = { picture, matrix: { ...unmoved, e: -left, f: -top } };
+        compositor.compose(target, [layer], { background: 0 });
+        return target.bitmap;
+      }
       if (picture !== whole || !part) {
-        const { left, top, width, height } = edges(picture);
         part?.release();
         part = picture.part(left, top, width, height);
         whole = picture;
@@ -38,7 +45,10 @@ export const crop: CreateFilter = settings => {
       part.opaque = picture.opaque;
       return part;
     },
-    size: edges,
+    size(size) {
+      const { width, height } = edges(size);
+      return { width, height };
+    },
     close: () => part?.release(),
   };
 };

@@ -39,6 +39,10 @@ export const encodedSize = ({ width, height }: EncoderSettings) => ({
   height: even(height),
 });
 
+/** By `scaleType`. A picture of another size must be scaled somehow: "Disable" takes the quickest way. */
+const scalers = ['fast_bilinear', 'neighbor', 'bicubic', 'bilinear', 'lanczos', 'area'];
+const scalerOf = ({ scaleType = -1 }: EncoderSettings) => scalers[scaleType] ?? 'bilinear';
+
 const colours = 'in_color_matrix=bt709:out_color_matrix=bt709:in_range=tv:out_range=tv';
 
 function pictureArguments(picture: EncoderPicture): string[] {
@@ -53,7 +57,7 @@ function pictureArguments(picture: EncoderPicture): string[] {
     // A frame that was left out is missing. Repeating the one before costs as much as encoding it: an
     // encoder that is late would never catch up.
     ...['-fps_mode', 'vfr'],
-    ...(isScaled ? ['-vf', `scale=${width}:${height}:flags=bicubic:${colours}`] : []),
+    ...(isScaled ? ['-vf', `scale=${width}:${height}:flags=${scalerOf(settings)}:${colours}`] : []),
     ...['-colorspace', 'bt709', '-color_primaries', 'bt709', '-color_trc', 'bt709'],
     ...['-color_range', 'tv', '-pix_fmt', 'yuv420p'],
     ...['-preset', settings.preset || 'veryfast'],

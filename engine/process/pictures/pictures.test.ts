@@ -200,6 +200,9 @@ test('text is as large as it is written, or exactly as large as it must be', asy
   writeFileSync(file, 'one and two');
   await eventually(() => expect(studio.sizeOf(44)!.width).toBeGreaterThan(width * 2));
 
+  studio.input(46, 'text_gdiplus', { text: 'Wide text', font, custom_font: join(folder, 'gone') });
+  await eventually(() => expect(studio.sizeOf(46)).toEqual({ ...one, handle: 46 }));
+
   for (const text of ['1', '2', '3']) {
     studio.input(45, 'text_gdiplus', { text, custom_font: file });
     await eventually(() => expect(studio.sizeOf(45)).toMatchObject({ width: 0, height: 0 }));

@@ -1,7 +1,8 @@
 import type { InputState, Settings } from 'engine/protocol';
+import { listScreens } from 'util/desktop/screens';
+import { XServer } from 'util/desktop/x-server';
 import { Bitmap } from '../compositor/bitmap';
 import type { UsedDevice } from '../devices/live-devices';
-import { listScreens } from '../devices/screens';
 import type { Use } from '../pictures/uses';
 import { toText } from '../settings';
 import type { PictureSource, SourceTools } from './source';
@@ -124,7 +125,9 @@ async function captureInput(
   const common = ['-f', 'x11grab', '-framerate', '30', '-draw_mouse', withCursor ? '1' : '0'];
   const window = windowOf(target);
   if (window) return [...common, '-window_id', window, '-i', display];
-  const screen = (await listScreens(display))[screenOf(target) ?? 0];
+  const server = await XServer.connect(display, () => {});
+  const screen = (await listScreens(server))[screenOf(target) ?? 0];
+  server.client.close();
   if (!screen) return null;
   const { x, y, width, height } = screen;
   return [...common, '-video_size', `${width}x${height}`, '-i', `${display}+${x},${y}`];

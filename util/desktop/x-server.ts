@@ -1,8 +1,10 @@
-import x11, { type Callback, type XClient, type XDisplay, type XEvent } from 'x11';
+import x11, { type Callback, type Extensions, type XClient, type XDisplay, type XEvent } from 'x11';
 
 const atomNames = [
   '_MOTIF_WM_HINTS',
   '_NET_ACTIVE_WINDOW',
+  '_NET_CLIENT_LIST',
+  '_NET_WM_NAME',
   '_NET_WM_STATE',
   '_NET_WM_STATE_ABOVE',
   '_NET_WM_STATE_FULLSCREEN',
@@ -15,7 +17,10 @@ const atomNames = [
   'RESOURCE_MANAGER',
   'text/uri-list',
   'UTF8_STRING',
+  'STEAM_GAME',
   'WM_CHANGE_STATE',
+  'WM_CLASS',
+  'WM_NAME',
   'WM_NORMAL_HINTS',
   'WM_SIZE_HINTS',
   'WM_STATE',
@@ -26,6 +31,7 @@ export type AtomName = (typeof atomNames)[number];
 /** A connection to the X server: requests as promises, properties by name. */
 export class XServer {
   private readonly atoms = new Map<string, number>();
+  private readonly extensions = new Map<string, Promise<unknown>>();
 
   private constructor(
     readonly client: XClient,
@@ -51,6 +57,27 @@ export class XServer {
 
   atom(name: AtomName): number {
     return this.atoms.get(name)!;
+  }
+
+  /** Rejects when the server lacks it. */
+  extension<Name extends keyof Extensions>(name: Name): Promise<Extensions[Name]> {
+    if (!this.extensions.has(name)) {
+      this.extensions.set(
+        name,
+        reply(done => this.client.require(name, done)),
+      );
+    }
+    return this.extensions.get(name) as Promise<Extensions[Name]>;
+  }
+
+  /** Of a program on this machine. */
+  async processOf(window: number): Promise<number | undefined> {
+    const resources = await this.extension('res');
+    const client = { client: window, mask: resources.ClientIdMask.LocalClientPID };
+    const [owner] = await reply<{ value: number[] }[]>(done =>
+      resources.QueryClientIds([client], done),
+    );
+    return owner?.value[0];
   }
 
   /** Empty when it is not set. */

@@ -6,6 +6,7 @@ declare module 'x11' {
     name: string;
     wid: number;
     wid1: number;
+    borderWidth: number;
     parent: number;
     atom: number;
     property: number;
@@ -20,10 +21,16 @@ declare module 'x11' {
     mods: number;
   }
 
+  export interface Geometry {
+    width: number;
+    height: number;
+    borderWidth: number;
+  }
+
   export interface XClient {
     on(event: 'event', listener: (event: XEvent) => void): void;
     on(event: 'error' | 'end', listener: (error: Error) => void): void;
-    require(extension: string, callback: Callback<never>): void;
+    require(extension: string, callback: Callback<unknown>): void;
     AllocID(): number;
     InternAtom(onlyIfExists: boolean, name: string, callback: Callback<number>): void;
     ChangeWindowAttributes(window: number, values: { eventMask: number }): void;
@@ -61,7 +68,18 @@ declare module 'x11' {
       length: number,
       callback: Callback<{ type: number; data: Buffer }>,
     ): void;
-    GetGeometry(window: number, callback: Callback<{ width: number; height: number }>): void;
+    GetGeometry(window: number, callback: Callback<Geometry>): void;
+    GetImage(
+      format: number,
+      drawable: number,
+      x: number,
+      y: number,
+      width: number,
+      height: number,
+      planes: number,
+      callback: Callback<{ depth: number; data: Buffer }>,
+    ): void;
+    FreePixmap(pixmap: number): void;
     TranslateCoordinates(
       from: number,
       to: number,
@@ -89,6 +107,8 @@ declare module 'x11' {
       time: number,
     ): void;
     close(): void;
+    /** Without waiting for the server. */
+    terminate(): void;
   }
 
   export interface XDisplay {
@@ -155,6 +175,66 @@ declare module 'x11' {
     GetScreenResourcesCurrent(window: number, callback: Callback<ScreenResources>): void;
     GetOutputInfo(output: number, time: number, callback: Callback<Output>): void;
     GetCrtcInfo(crtc: number, time: number, callback: Callback<Crtc>): void;
+  }
+
+  export interface Xinerama {
+    QueryScreens(
+      callback: Callback<{ x: number; y: number; width: number; height: number }[]>,
+    ): void;
+  }
+
+  export interface Composite {
+    Redirect: { Automatic: number };
+    RedirectWindow(window: number, update: number): void;
+    NameWindowPixmap(window: number, pixmap: number): void;
+  }
+
+  export interface Damage {
+    ReportLevel: { NonEmpty: number };
+    Create(damage: number, drawable: number, level: number): void;
+    Subtract(damage: number, repair: 0, parts: 0): void;
+  }
+
+  export interface CursorImage {
+    x: number;
+    y: number;
+    width: number;
+    height: number;
+    xhot: number;
+    yhot: number;
+    /** Blue, green, red and alpha, premultiplied. */
+    cursorImage: Buffer;
+  }
+
+  export interface Fixes {
+    GetCursorImage(callback: Callback<CursorImage>): void;
+  }
+
+  export interface SharedMemory {
+    AttachFd(segment: number, file: number, readOnly: boolean, callback: Callback<void>): void;
+    Detach(segment: number): void;
+    GetImage(
+      drawable: number,
+      x: number,
+      y: number,
+      width: number,
+      height: number,
+      planes: number,
+      format: number,
+      segment: number,
+      offset: number,
+      callback: Callback<{ depth: number }>,
+    ): void;
+  }
+
+  export interface Extensions {
+    composite: Composite;
+    damage: Damage;
+    fixes: Fixes;
+    randr: Monitors;
+    res: Resources;
+    shm: SharedMemory;
+    xinerama: Xinerama;
   }
 
   const x11: {
