@@ -57,7 +57,7 @@ export async function listWindows(server: XServer): Promise<ListedWindow[]> {
 }
 
 /** Null when it has closed meanwhile. */
-async function readWindow(server: XServer, number: number): Promise<ListedWindow | null> {
+export async function readWindow(server: XServer, number: number): Promise<ListedWindow | null> {
   try {
     const [names, title, oldTitle, states, steamGame, process] = await Promise.all([
       server.readProperty(number, 'WM_CLASS'),

@@ -30,10 +30,14 @@ declare module 'x11' {
   export interface XClient {
     on(event: 'event', listener: (event: XEvent) => void): void;
     on(event: 'error' | 'end', listener: (error: Error) => void): void;
-    require(extension: string, callback: Callback<unknown>): void;
+    require<Extension>(name: string, callback: Callback<Extension>): void;
     AllocID(): number;
     InternAtom(onlyIfExists: boolean, name: string, callback: Callback<number>): void;
-    ChangeWindowAttributes(window: number, values: { eventMask: number }): void;
+    ChangeWindowAttributes(
+      window: number,
+      values: { eventMask?: number; backgroundPixel?: number },
+    ): void;
+    ClearArea(window: number, x: 0, y: 0, width: 0, height: 0, exposures: 0): void;
     CreateWindow(
       id: number,
       parent: number,
@@ -45,7 +49,7 @@ declare module 'x11' {
       depth: number,
       kind: number,
       visual: number,
-      values: { overrideRedirect: boolean },
+      values: { overrideRedirect?: boolean; backgroundPixel?: number },
     ): void;
     ReparentWindow(window: number, parent: number, x: number, y: number): void;
     MapWindow(window: number): void;

@@ -9,7 +9,7 @@
  */
 
 import { ComposeJob, composeRows } from './composing.as';
-import { HalveJob, halveRows, PremultiplyJob, premultiplyRows } from './copying.as';
+import { CopyJob, HalveJob, halveRows, premultiplyRows, reorderRows } from './copying.as';
 import { KeyJob, keyOutRows, RecolourJob, recolourRows, SharpenJob, sharpenRows } from './filters.as';
 import { UnfoldJob, unfoldRows } from './planar.as';
 
@@ -80,8 +80,9 @@ function doRows(kind: i32, first: i32, end: i32, scratch: usize): void {
   if (kind == 0) composeRows(changetype<ComposeJob>(jobAt), first, end, scratch);
   else if (kind == 1) halveRows(changetype<HalveJob>(jobAt), first, end);
   else if (kind == 2) unfoldRows(changetype<UnfoldJob>(jobAt), first, end);
-  else if (kind == 3) premultiplyRows(changetype<PremultiplyJob>(jobAt), first, end);
+  else if (kind == 3) premultiplyRows(changetype<CopyJob>(jobAt), first, end);
   else if (kind == 4) recolourRows(changetype<RecolourJob>(jobAt), first, end);
   else if (kind == 5) keyOutRows(changetype<KeyJob>(jobAt), first, end);
   else if (kind == 6) sharpenRows(changetype<SharpenJob>(jobAt), first, end);
+  else if (kind == 7) reorderRows(changetype<CopyJob>(jobAt), first, end);
 }

@@ -26,6 +26,7 @@ const Kind = {
   recolour: 4,
   keyOut: 5,
   sharpen: 6,
+  reorder: 7,
 } as const;
 /** Colours a side of a table for `recolour`. */
 export const tableSide = 32;
@@ -179,6 +180,21 @@ export class Compositor {
     const { width, height, address, stride } = target;
     this.do(Kind.premultiply, width, height, [source, width, address, stride]);
     target.opaque = false;
+    target.changed();
+  }
+
+  /** `fill` writes blue, green, red and a filler, without padding: that becomes the picture. */
+  takeScreenPixels(target: Bitmap, fill: (bytes: Uint8Array) => void) {
+    const { width, height, address, stride } = target;
+    const length = width * height * 4;
+    const source = stride === width * 4 ? address : this.memory.allocate(length + 64);
+    try {
+      fill(this.memory.bytes(source, length));
+      this.do(Kind.reorder, width, height, [source, width, address, stride]);
+    } finally {
+      if (source !== address) this.memory.release(source);
+    }
+    target.opaque = true;
     target.changed();
   }
 

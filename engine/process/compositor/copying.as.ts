@@ -48,15 +48,16 @@ export function halveRows(job: HalveJob, first: i32, end: i32): void {
 }
 
 @unmanaged
-export class PremultiplyJob {
-  /** Straight RGBA without padding. */
+export class CopyJob {
+  /** Four bytes a pixel, without padding. */
   source: usize;
   width: i32;
   target: usize;
   stride: i32;
 }
 
-export function premultiplyRows(job: PremultiplyJob, first: i32, end: i32): void {
+/** From straight RGBA. */
+export function premultiplyRows(job: CopyJob, first: i32, end: i32): void {
   const colours = i32x4.splat(0x00ffffff);
   const length = <usize>job.width << 2;
   for (let y = first; y < end; y++) {
@@ -67,6 +68,21 @@ export function premultiplyRows(job: PremultiplyJob, first: i32, end: i32): void
       const product = i8x16.narrow_i16x8_u(
         times255(low(pixels), alphas(low(pixels))), times255(high(pixels), alphas(high(pixels))));
       v128.store(target + x, v128.bitselect(product, pixels, colours));
+    }
+  }
+}
+
+/** From blue, green, red and a filler. Source and target may be the same. */
+export function reorderRows(job: CopyJob, first: i32, end: i32): void {
+  const opaque = i32x4.splat(0xff000000);
+  const length = <usize>job.width << 2;
+  for (let y = first; y < end; y++) {
+    const source = job.source + <usize>y * length;
+    const target = job.target + <usize>y * job.stride;
+    for (let x: usize = 0; x < length; x += 16) {
+      const pixels = v128.load(source + x);
+      v128.store(target + x, v128.or(opaque,
+        v128.shuffle<i8>(pixels, pixels, 2, 1, 0, 3, 6, 5, 4, 7, 10, 9, 8, 11, 14, 13, 12, 15)));
     }
   }
 }

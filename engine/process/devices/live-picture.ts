@@ -4,7 +4,7 @@ import { planarLength } from '../compositor/planar-length';
 import { frameHeader, type MediaStreams, type OpenStream } from '../media/media-streams';
 import { PicturePlaces } from '../media/picture-places';
 
-/** What a camera or a screen shows now: always the newest picture, never a queue of old ones. */
+/** What a camera shows now: always the newest picture, never a queue of old ones. */
 export class LivePicture {
   private readonly stream: OpenStream;
   private places: PicturePlaces | null = null;

@@ -23,8 +23,13 @@ export interface Frame {
   skipped: number;
 }
 
+export interface FrameTimes {
+  /** When the next frame of the fastest canvas is due after that time. */
+  nextAfter(time: EngineTime): EngineTime;
+}
+
 /** Says when each canvas is due. Frames that it is too late for are left out and counted. */
-export class FrameClock {
+export class FrameClock implements FrameTimes {
   private readonly beats = new Map<number, Beat>();
   private timer: NodeJS.Timeout | null = null;
 
@@ -43,6 +48,12 @@ export class FrameClock {
       next: Math.floor(performance.now() / interval) + 1,
     });
     this.schedule();
+  }
+
+  nextAfter(time: EngineTime): EngineTime {
+    const intervals = [...this.beats.values()].map(beat => beat.interval);
+    const interval = Math.min(1000, ...intervals);
+    return (Math.floor((time + earlyMs) / interval) + 1) * interval;
   }
 
   drop(contextId: number) {

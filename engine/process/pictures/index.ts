@@ -71,6 +71,7 @@ export class PicturesSide {
       browser,
       drawing,
       media,
+      frames: this.clock,
     });
     this.runs = new TransitionRuns(compositor, media, sound, tell);
     this.renderer = new Renderer(

@@ -68,6 +68,11 @@ export class TestStudio {
     onPicture: ({ i420: _, ...picture }) => this.given.push(picture),
   };
 
+  /** That were due so far. */
+  get frames(): number {
+    return this.pictures.counts.total;
+  }
+
   /** Frames of the first canvas that were left out so far. */
   get skipped(): number {
     return this.pictures.counts.skipped.get(1) ?? 0;

@@ -1,20 +1,25 @@
-import type { InputState, Settings } from 'engine/protocol';
-import { listScreens } from 'util/desktop/screens';
-import { XServer } from 'util/desktop/x-server';
+import type { InputState, Settings, SourceAction } from 'engine/protocol';
+import { parseWindowId } from 'util/desktop/windows';
 import { Bitmap } from '../compositor/bitmap';
-import type { UsedDevice } from '../devices/live-devices';
+import { DesktopPicture } from '../desktop/desktop-picture';
+import { type OpenSubject, screenSubject, windowSubject } from '../desktop/subjects';
+import { WindowChoice } from '../desktop/window-choice';
 import type { Use } from '../pictures/uses';
 import { toText } from '../settings';
 import type { PictureSource, SourceTools } from './source';
 
-/** A screen, a window, or the placeholder for a game that isn't captured. */
+const anyGame = 'game:1';
+
+/** A screen, a window or a game; a placeholder while there is none. */
 export class CaptureSource implements PictureSource {
   private target = '';
   private withCursor = true;
+  private choice: WindowChoice | null = null;
+  private capture: DesktopPicture | null = null;
+  /** `opening` lasts a moment, in which the placeholder would only flash up. */
+  private state: 'missing' | 'opening' | 'captured' = 'missing';
   private placeholderOf = '';
   private placeholder: Bitmap | null = null;
-  private device: UsedDevice | null = null;
-  private isCaptured = false;
   private use: Use = 'hidden';
 
   constructor(
@@ -25,66 +30,75 @@ export class CaptureSource implements PictureSource {
   }
 
   update({ settings, type }: InputState) {
-    const target = type === 'screen_capture' ? toText(settings.capture_source_list) : '';
-    const withCursor = settings.capture_cursor !== false;
-    if (target !== this.target || withCursor !== this.withCursor) {
-      this.release();
-      this.target = target;
-      this.withCursor = withCursor;
-    }
-    this.setUse(this.use);
+    this.withCursor = settings.capture_cursor !== false;
+    if (this.capture) this.capture.withCursor = this.withCursor;
+    const target = type === 'game_capture' ? anyGame : toText(settings.capture_source_list);
+    if (target !== this.target) this.aimAt(target);
     this.updatePlaceholder(settings);
   }
 
   setUse(use: Use) {
     this.use = use;
-    if (use === 'hidden') this.release();
-    else this.capture();
+    if (use === 'hidden') this.capture?.stop();
+    else this.capture?.start();
+  }
+
+  act(action: SourceAction) {
+    if (action.action !== 'hotkey' || !action.pressed) return;
+    if (action.hotkey === 'HOTKEY_START') this.choice?.takeActive();
+    if (action.hotkey === 'HOTKEY_STOP') this.choice?.letGo();
   }
 
   picture() {
-    return this.device?.picture() ?? this.placeholder;
+    return this.state === 'missing' ? this.placeholder : (this.capture?.picture() ?? null);
   }
 
   close() {
-    this.release();
     this.placeholderOf = 'nothing any more';
     this.placeholder?.release();
     this.placeholder = null;
+    this.aimAt('');
   }
 
-  private release() {
-    this.device?.release();
-    this.device = null;
-    this.isCaptured = false;
-  }
-
-  private capture() {
-    const { target, withCursor, tools } = this;
-    const display = process.env.DISPLAY;
-    const isKnown = screenOf(target) !== null || windowOf(target) !== null;
-    if (this.device || !display || !isKnown) return;
-    this.device = tools.devices.use(
-      `capture ${target} ${withCursor}`,
-      () => captureInput(display, target, withCursor),
-      {
-        onSize: (width, height) => {
-          this.isCaptured = true;
-          tools.setSize(width, height);
-        },
-        onFailure: reason => {
-          tools.warn(`${target} can't be captured: ${reason}`);
-          this.isCaptured = false;
-          this.reportPlaceholder();
-        },
-      },
+  private aimAt(target: string) {
+    this.target = target;
+    this.choice?.close();
+    this.choice = null;
+    const screen = /^monitor:(\d+)$/.exec(target)?.[1];
+    this.show(screen ? screenSubject(Number(screen)) : null);
+    const wanted = target === anyGame ? 'game' : parseWindowId(target);
+    if (!wanted) return;
+    this.choice = new WindowChoice(this.tools.windows, wanted, number =>
+      this.show(number === null ? null : windowSubject(number)),
     );
+  }
+
+  private show(subject: OpenSubject | null) {
+    const { compositor, frames, setSize, warn } = this.tools;
+    this.capture?.close();
+    this.capture = null;
+    this.state = subject ? 'opening' : 'missing';
+    if (!subject) return this.reportPlaceholder();
+    this.capture = new DesktopPicture(compositor, frames, subject, {
+      onSize: (width, height) => {
+        this.state = 'captured';
+        setSize(width, height);
+      },
+      onMissing: reason => {
+        // Not the whole id: a window's title is the user's own business.
+        warn(`${this.target.split(':', 2).join(':')} can't be captured: ${reason}`);
+        this.state = 'missing';
+        this.reportPlaceholder();
+      },
+    });
+    this.capture.withCursor = this.withCursor;
+    this.setUse(this.use);
   }
 
   private async updatePlaceholder(settings: Settings) {
     const text = (name: string) => toText(settings[name]);
     const own = settings.user_placeholder_use === true ? text('user_placeholder_image') : '';
-    const isWindow = windowOf(this.target) !== null;
+    const isWindow = this.target.startsWith('window:');
     const picture = own || text(isWindow ? 'window_placeholder_image' : 'auto_placeholder_image');
     const message = own
       ? ''
@@ -101,34 +115,7 @@ export class CaptureSource implements PictureSource {
   }
 
   private reportPlaceholder() {
-    if (this.isCaptured || !this.placeholder) return;
+    if (this.state === 'captured' || !this.placeholder) return;
     this.tools.setSize(this.placeholder.width, this.placeholder.height);
   }
-}
-
-/** "monitor:0" is the first screen. */
-function screenOf(target: string): number | null {
-  const index = /^monitor:(\d+)$/.exec(target)?.[1];
-  return index === undefined ? null : Number(index);
-}
-
-/** A number of the window system, by itself or as "window:NUMBER:0". */
-function windowOf(target: string): string | null {
-  return /^(?:window:)?(0x[0-9a-f]+|\d+)(?::\d+)?$/i.exec(target)?.[1] ?? null;
-}
-
-async function captureInput(
-  display: string,
-  target: string,
-  withCursor: boolean,
-): Promise<string[] | null> {
-  const common = ['-f', 'x11grab', '-framerate', '30', '-draw_mouse', withCursor ? '1' : '0'];
-  const window = windowOf(target);
-  if (window) return [...common, '-window_id', window, '-i', display];
-  const server = await XServer.connect(display, () => {});
-  const screen = (await listScreens(server))[screenOf(target) ?? 0];
-  server.client.close();
-  if (!screen) return null;
-  const { x, y, width, height } = screen;
-  return [...common, '-video_size', `${width}x${height}`, '-i', `${display}+${x},${y}`];
 }

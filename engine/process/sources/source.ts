@@ -1,12 +1,14 @@
 import type { InputState, SourceAction } from 'engine/protocol';
 import type { Bitmap } from '../compositor/bitmap';
 import type { Compositor } from '../compositor/compositor';
+import type { DesktopWindows } from '../desktop/desktop-windows';
 import type { Cameras } from '../devices/cameras';
 import type { LiveDevices } from '../devices/live-devices';
 import type { Drawing } from '../drawing/drawing';
 import type { MediaStreams } from '../media/media-streams';
 import type { PageBrowser } from '../pages/page-browser';
 import type { EngineTime, SoundSink } from '../parts';
+import type { FrameTimes } from '../pictures/clock';
 import type { Use } from '../pictures/uses';
 
 /** Something that has a picture, or none yet. */
@@ -30,6 +32,8 @@ export interface SourceTools {
   browser: PageBrowser;
   devices: LiveDevices;
   cameras: Cameras;
+  windows: DesktopWindows;
+  frames: FrameTimes;
   /** Tells the studio how large the picture is, and whether there is sound. */
   setSize(width: number, height: number, sound?: boolean): void;
   openSound(): SoundSink;

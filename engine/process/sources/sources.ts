@@ -2,6 +2,7 @@ import type { Handle, InputState, Report, SourceAction } from 'engine/protocol';
 import { isDeepEqual } from 'util/deep-equal';
 import type { Bitmap } from '../compositor/bitmap';
 import type { Compositor } from '../compositor/compositor';
+import { DesktopWindows } from '../desktop/desktop-windows';
 import type { Cameras } from '../devices/cameras';
 import { LiveDevices } from '../devices/live-devices';
 import type { Drawing } from '../drawing/drawing';
@@ -9,6 +10,7 @@ import type { Filters } from '../filters/filters';
 import type { MediaStreams } from '../media/media-streams';
 import type { PageBrowser } from '../pages/page-browser';
 import type { EngineTime, SoundInputs, Tell } from '../parts';
+import type { FrameTimes } from '../pictures/clock';
 import type { Use } from '../pictures/uses';
 import { CameraSource } from './camera-source';
 import { CaptureSource } from './capture-source';
@@ -52,6 +54,7 @@ export interface SourcesOptions {
   browser: PageBrowser;
   cameras: Cameras;
   filters: Filters;
+  frames: FrameTimes;
 }
 
 /** All inputs with a picture. A source that fails is empty and says so once; the others go on. */
@@ -64,6 +67,7 @@ export class Sources {
   private readonly complaints = new Map<Handle, string>();
 
   private readonly devices: LiveDevices;
+  private readonly windows = new DesktopWindows();
 
   constructor(private readonly options: SourcesOptions) {
     this.devices = new LiveDevices(options.compositor, options.media);
@@ -135,6 +139,7 @@ export class Sources {
     const tools: SourceTools = {
       ...options,
       devices: this.devices,
+      windows: this.windows,
       setSize: (width, height, hasSound) => {
         this.sizes.set(handle, { handle, width, height, sound: hasSound });
         this.reportSize(handle);

@@ -1,0 +1,113 @@
+import { reply, XServer } from 'util/desktop/x-server';
+import type { Area } from 'util/rect';
+import type { CursorImage } from 'x11';
+import { drawCursor } from './cursor';
+import { PixelFetcher } from './pixel-fetcher';
+import type { OpenSubject, Subject } from './subjects';
+
+export interface Grabbed {
+  width: number;
+  height: number;
+  /** Blue, green, red and a filler, in rows without padding. Valid until the next grab. */
+  copyTo(target: Uint8Array): void;
+}
+
+/** Takes pictures of one screen or window, over a connection of its own. */
+export class Grabber {
+  private hasChanged = true;
+  private onChange = () => {};
+  private forgetChanges = () => {};
+
+  private constructor(
+    private readonly server: XServer,
+    private readonly subject: Subject,
+    private readonly fetcher: PixelFetcher,
+  ) {}
+
+  static async open(openSubject: OpenSubject): Promise<Grabber> {
+    const display = process.env.DISPLAY;
+    if (!display) throw new Error('There is no display');
+    // Orders about a window that is minimized fail as a matter of course.
+    const server = await XServer.connect(display, () => {});
+    try {
+      const shared = await server.extension('shm').catch(() => null);
+      const subject = await openSubject(server);
+      const grabber = new Grabber(server, subject, new PixelFetcher(server, shared));
+      await grabber.watchChanges();
+      return grabber;
+    } catch (error) {
+      server.client.terminate();
+      throw error;
+    }
+  }
+
+  get isThere(): boolean {
+    return this.subject.area !== null;
+  }
+
+  /** Settled once something was drawn since the last grab, or after that time. */
+  async change(longestMs: number) {
+    if (this.hasChanged || longestMs < 1) return;
+    await new Promise<void>(resolve => {
+      const timer = setTimeout(resolve, longestMs);
+      this.onChange = () => {
+        clearTimeout(timer);
+        resolve();
+      };
+    });
+  }
+
+  /** Null when there is nothing to be seen just now. */
+  async grab(withCursor: boolean): Promise<Grabbed | null> {
+    const { subject, fetcher } = this;
+    const { area } = subject;
+    if (!area) return null;
+    await fetcher.prepare(area);
+    this.hasChanged = false;
+    this.forgetChanges();
+    const [cursor, pixels] = await Promise.all([
+      withCursor ? this.readCursor(area).catch(() => null) : null,
+      subject.fetch(fetcher, area),
+    ]);
+    if (!pixels) return null;
+    if (pixels.depth !== 24 && pixels.depth !== 32) {
+      throw new Error(`Colours of ${pixels.depth} bits can't be read`);
+    }
+    const { width, height } = area;
+    return {
+      width,
+      height,
+      copyTo(target) {
+        pixels.copyTo(target);
+        if (cursor) drawCursor(target, width, height, cursor);
+      },
+    };
+  }
+
+  close() {
+    this.fetcher.close();
+    this.server.client.terminate();
+  }
+
+  private async watchChanges() {
+    const damage = await this.server.extension('damage').catch(() => null);
+    if (!damage) return;
+    const id = this.server.client.AllocID();
+    damage.Create(id, this.subject.window, damage.ReportLevel.NonEmpty);
+    this.forgetChanges = () => damage.Subtract(id, 0, 0);
+    this.server.onEvent(({ name }) => {
+      if (name !== 'DamageNotify') return;
+      this.hasChanged = true;
+      this.onChange();
+    });
+  }
+
+  private async readCursor(area: Area): Promise<CursorImage> {
+    const fixes = await this.server.extension('fixes');
+    const [cursor, corner] = await Promise.all([
+      reply<CursorImage>(done => fixes.GetCursorImage(done)),
+      this.subject.corner(area),
+    ]);
+    return { ...cursor, x: cursor.x - corner.x, y: cursor.y - corner.y };
+  }
+}

@@ -1,0 +1,82 @@
+import { listScreens } from 'util/desktop/screens';
+import { reply, type XServer } from 'util/desktop/x-server';
+import type { Area } from 'util/rect';
+import x11, { type Geometry } from 'x11';
+import type { FetchedPixels, PixelFetcher } from './pixel-fetcher';
+
+/** What was covered or minimized holds the pixels of other windows until its program has drawn it. */
+const redrawMs = 100;
+
+/** What a capture looks at. All that it took of the server ends with the connection. */
+export interface Subject {
+  /** Whose changes are those of the subject. */
+  readonly window: number;
+  /** Null while it isn't there. */
+  area: Area | null;
+  /** Null when it can't be seen just now. */
+  fetch(fetcher: PixelFetcher, area: Area): Promise<FetchedPixels | null>;
+  /** Where its corner is on the desktop. */
+  corner(area: Area): Promise<{ x: number; y: number }>;
+}
+
+export type OpenSubject = (server: XServer) => Promise<Subject>;
+
+export const screenSubject =
+  (index: number): OpenSubject =>
+  async server => {
+    const subject: Subject = {
+      window: server.root,
+      area: null,
+      // Fails while the screens are being changed.
+      fetch: (fetcher, area) => fetcher.fetch(server.root, area).catch(() => null),
+      corner: async area => area,
+    };
+    const measure = async () => {
+      subject.area = (await listScreens(server))[index] ?? null;
+    };
+    server.watch(server.root, x11.eventMask.StructureNotify);
+    server.onEvent(({ name }) => name === 'ConfigureNotify' && void measure());
+    await measure();
+    return subject;
+  };
+
+/** The window is redirected, so that it is whole while it is covered or hangs over the screen's edge. */
+export const windowSubject =
+  (window: number): OpenSubject =>
+  async server => {
+    const { client } = server;
+    const composite = await server.extension('composite');
+    const pixmap = client.AllocID();
+    let drawnAt = performance.now() + redrawMs;
+    const subject: Subject = {
+      window,
+      area: null,
+      async fetch(fetcher, area) {
+        // The window gets new pixels with each size, and has none while it is minimized.
+        composite.NameWindowPixmap(window, pixmap);
+        const fetching = fetcher.fetch(pixmap, area).catch(() => null);
+        client.FreePixmap(pixmap);
+        const pixels = await fetching;
+        return performance.now() < drawnAt ? null : pixels;
+      },
+      async corner() {
+        const { destX, destY } = await reply<{ destX: number; destY: number }>(done =>
+          client.TranslateCoordinates(window, server.root, 0, 0, done),
+        );
+        return { x: destX, y: destY };
+      },
+    };
+    const measure = ({ width, height, borderWidth }: Geometry) => {
+      subject.area = { x: borderWidth, y: borderWidth, width, height };
+    };
+    server.watch(window, x11.eventMask.StructureNotify);
+    server.onEvent(event => {
+      if (event.name === 'ConfigureNotify') measure(event);
+      if (event.name === 'MapNotify') drawnAt = performance.now() + redrawMs;
+      // The next window of that number is another program's.
+      if (event.name === 'DestroyNotify') drawnAt = Number.POSITIVE_INFINITY;
+    });
+    composite.RedirectWindow(window, composite.Redirect.Automatic);
+    measure(await reply<Geometry>(done => client.GetGeometry(window, done)));
+    return subject;
+  };

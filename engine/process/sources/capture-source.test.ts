@@ -1,0 +1,169 @@
+import { execFile } from 'node:child_process';
+import { promisify } from 'node:util';
+import type { Settings } from 'engine/protocol';
+import { type PrivateDisplay, startDisplay } from 'test/helpers/display';
+import { ProgramWindow, type WindowLook } from 'test/helpers/program-window';
+import { afterAll, afterEach, beforeAll, expect, test, vi } from 'vitest';
+import { eventually, pixelAt, type SentPicture, TestStudio } from '../pictures/studio.fixture';
+
+const [red, green, blue, placeholder] = [0xff0000, 0x00ff00, 0x0000ff, 0x17242d];
+
+let display: PrivateDisplay;
+let studio: TestStudio;
+let latest: SentPicture;
+/** Each colour that the middle of the source has had. */
+const seen = new Set<number>();
+const windows: ProgramWindow[] = [];
+let handle = 0;
+
+const colourAt = (x: number, y: number) =>
+  pixelAt(latest, x, y).reduce((sum, value) => sum * 256 + value);
+
+beforeAll(async () => {
+  display = await startDisplay('300x170');
+  vi.stubEnv('DISPLAY', display.name);
+  studio = await TestStudio.open();
+  const next = await studio.watch();
+  void (async () => {
+    while (true) {
+      latest = await next();
+      seen.add(colourAt(80, 45));
+    }
+  })();
+});
+afterEach(() => {
+  studio.apply({ op: 'drop-source', handle });
+  for (const window of windows.splice(0)) window.close();
+});
+afterAll(async () => {
+  await studio.close();
+  await display.stop();
+  vi.unstubAllEnvs();
+});
+
+const tool = (command: string, ...more: string[]) =>
+  promisify(execFile)(command, more, { env: display.environment });
+
+async function open(look: WindowLook) {
+  const window = await ProgramWindow.open(display.name, look);
+  windows.push(window);
+  return window;
+}
+
+function capture(type: string, settings: Settings) {
+  studio.input(++handle, type, { capture_cursor: false, ...settings });
+  studio.program(handle);
+}
+
+const shows = (colour: number, size = {}) =>
+  eventually(() => {
+    expect(colourAt(80, 45).toString(16)).toBe(colour.toString(16));
+    expect(studio.sizeOf(handle)).toMatchObject(size);
+  });
+
+/** Long enough for a window to be found and shown. */
+async function staysAt(colour: number) {
+  await shows(colour);
+  seen.clear();
+  const frames = studio.frames;
+  await eventually(() => expect(studio.frames).toBeGreaterThan(frames + 15));
+  expect([...seen].filter(other => other !== colour)).toEqual([]);
+}
+
+test('screens are counted as the desktop is divided, and show the cursor when they shall', async () => {
+  const window = await open({ windowClass: 'Paint', colour: red });
+  window.fillScreen();
+  capture('screen_capture', { capture_source_list: 'monitor:1' });
+  await shows(placeholder, { width: 1280, height: 720 });
+
+  await tool('xrandr', '--setmonitor', 'left', '190/50x170/45+0+0', 'screen');
+  await tool('xrandr', '--setmonitor', 'right', '110/30x170/45+190+0', 'none');
+  await eventually(() => expect(studio.sizeOf(handle)).toMatchObject({ width: 110, height: 170 }));
+  for (const name of ['left', 'right']) await tool('xrandr', '--delmonitor', name);
+  await shows(placeholder);
+
+  await tool('xdotool', 'mousemove', '200', '100');
+  const hasCursor = () => [0, 1, 2, 3, 4, 5].some(at => colourAt(200 + at, 102 + at) !== red);
+  for (const capture_cursor of [false, true, false]) {
+    studio.input(handle, 'screen_capture', { capture_source_list: 'monitor:0', capture_cursor });
+    await shows(red, { width: 300, height: 170 });
+    await eventually(() => expect(hasCursor()).toBe(capture_cursor));
+  }
+});
+
+test('a window is whole while it is covered, over the edge, resized or minimized', async () => {
+  const window = await open({ windowClass: 'Paint', colour: red, width: 150 });
+  const cover = await open({ windowClass: 'Bank', colour: blue, width: 300, height: 170 });
+  cover.fillScreen();
+  seen.clear();
+  capture('screen_capture', { capture_source_list: await window.id() });
+  await shows(red, { width: 150, height: 90 });
+  expect(seen).not.toContain(blue);
+
+  seen.clear();
+  window.place({ x: 250, y: 140, width: 201, height: 120 });
+  window.setColour(green);
+  await shows(green, { width: 201, height: 120 });
+  await eventually(() => expect([colourAt(200, 119), colourAt(201, 119)]).toEqual([green, 0]));
+
+  await window.minimize();
+  window.setColour(red);
+  await staysAt(green);
+  await window.activate();
+  await shows(red);
+  expect([...seen].filter(colour => colour !== red && colour !== green)).toEqual([]);
+});
+
+test('a window is kept until it closes, found again by class and title, and never mistaken', async () => {
+  const look = { windowClass: 'Paint', title: 'Größe: 1', colour: red };
+  const window = await open(look);
+  capture('screen_capture', { capture_source_list: await window.id() });
+  await shows(red);
+  studio.program(null);
+  window.setTitle('Another picture');
+  const twin = await open({ ...look, colour: green });
+  studio.program(handle);
+  await staysAt(red);
+
+  twin.close();
+  window.close();
+  await shows(placeholder);
+  seen.clear();
+  const other = { ...look, windowClass: 'Bank', colour: blue };
+  for (let tries = 0; (await open(other)).number !== window.number; tries++) {
+    expect(tries, 'its number is given again').toBeLessThan(10);
+  }
+  await staysAt(placeholder);
+  await open({ ...look, colour: green });
+  await shows(green);
+  expect(seen).not.toContain(blue);
+});
+
+test('a game is taken when it is active and kept; hotkeys take any window and let it go', async () => {
+  const press = (hotkey: string) =>
+    studio.apply({ op: 'act', handle, act: { action: 'hotkey', hotkey, pressed: true } });
+  const plain = await open({ windowClass: 'Bank', colour: blue });
+  capture('game_capture', {});
+  await staysAt(placeholder);
+  const game = await open({ windowClass: 'Racer', colour: red });
+  game.fillScreen();
+  await shows(red, { width: 300 });
+  const second = await open({ windowClass: 'Chess', colour: green, isSteamGame: true });
+  await staysAt(red);
+  game.close();
+  await shows(green);
+
+  press('HOTKEY_STOP');
+  second.setTitle('Check');
+  await staysAt(placeholder);
+  await plain.activate();
+  await eventually(() => {
+    press('HOTKEY_START');
+    expect(colourAt(80, 45)).toBe(blue);
+  });
+
+  await second.activate();
+  capture('screen_capture', { capture_source_list: 'game:1' });
+  studio.apply({ op: 'drop-source', handle: handle - 1 });
+  await shows(green);
+});
