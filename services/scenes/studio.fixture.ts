@@ -9,33 +9,35 @@ import type { TransitionsService } from 'services/transitions';
 import { OS } from 'services/utils/operating-system';
 import type { VideoSettingsService } from 'services/video-settings';
 
+export const loadSceneServices = (): Promise<object>[] => [
+  import('services/audio'),
+  import('services/dual-output'),
+  import('services/hardware'),
+  import('services/hosts'),
+  import('services/i18n'),
+  import('services/navigation'),
+  import('services/platform-apps'),
+  import('services/scene-collections'),
+  import('services/scenes'),
+  import('services/selection'),
+  import('services/settings'),
+  import('services/source-filters'),
+  import('services/sources'),
+  import('services/streaming'),
+  import('services/transitions'),
+  import('services/usage-statistics'),
+  import('services/user'),
+  import('services/video'),
+  import('services/video-settings'),
+  import('services/windows'),
+];
+
 /**
  * The services of scenes with the engine's model, without its process, and with one empty scene. Tests
  * of further services load them on top.
  */
 export async function startStudio(loadMore: () => Promise<object>[] = () => []) {
-  const worker = await startWorker(() => [
-    import('services/audio'),
-    import('services/dual-output'),
-    import('services/hardware'),
-    import('services/hosts'),
-    import('services/i18n'),
-    import('services/navigation'),
-    import('services/platform-apps'),
-    import('services/scene-collections'),
-    import('services/scenes'),
-    import('services/selection'),
-    import('services/settings'),
-    import('services/source-filters'),
-    import('services/sources'),
-    import('services/transitions'),
-    import('services/usage-statistics'),
-    import('services/user'),
-    import('services/video'),
-    import('services/video-settings'),
-    import('services/windows'),
-    ...loadMore(),
-  ]);
+  const worker = await startWorker(() => [...loadSceneServices(), ...loadMore()]);
   const { getService } = worker;
   getService<I18nService>('I18nService').load();
   const studio = {

@@ -1,4 +1,5 @@
 import { ViewHandler } from 'services/core';
+import { $t } from 'services/i18n';
 import type { ObsFormValue } from './form-fields';
 import { findSettingValue, type ObsFormSection } from './form-sections';
 
@@ -77,8 +78,21 @@ export class SettingsViews extends ViewHandler<SettingsState> {
   }
 
   get hasHDRSettings(): boolean {
-    const format = findSettingValue(this.state.Advanced?.formData ?? [], 'Video', 'ColorFormat');
-    return format === 'P010' || format === 'I010';
+    return this.colorFormat === 'P010' || this.colorFormat === 'I010';
+  }
+
+  get recommendedColorSpaceWarnings(): string | undefined {
+    const { colorFormat } = this;
+    if (!colorFormat || colorFormat === 'NV12' || this.hasHDRSettings) return undefined;
+    return $t(
+      'You have selected %{colorFormat} as Color Format. Formats other than NV12 and P010 are commonly used for recording, and might incur high CPU usage or the streaming platform might not support it. Go to Settings -> Advanced -> Video to review.',
+      { colorFormat },
+    );
+  }
+
+  private get colorFormat() {
+    const sections = this.state.Advanced?.formData ?? [];
+    return findSettingValue(sections, 'Video', 'ColorFormat') as string | undefined;
   }
 
   private get output() {

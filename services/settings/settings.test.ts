@@ -1,15 +1,16 @@
-import { startWorker } from 'services/core/worker.fixture';
+import type { AudioService } from 'services/audio';
+import type { MessageBoxesService } from 'services/message-boxes';
+import { type Studio, startStudio } from 'services/scenes/studio.fixture';
 import type { SettingsPatch, SettingsService } from 'services/settings';
 import { beforeEach, expect, test, vi } from 'vitest';
+import { findSetting } from './form-sections';
 
 let settings: SettingsService;
+let studio: Studio;
 
 beforeEach(async () => {
-  const { getService } = await startWorker(() => [
-    import('services/settings'),
-    import('services/platform-apps'),
-  ]);
-  settings = getService<SettingsService>('SettingsService');
+  studio = await startStudio(() => [import('services/message-boxes')]);
+  settings = studio.getService<SettingsService>('SettingsService');
 });
 
 test('the settings window has the engine’s pages between the studio’s own', () => {
@@ -37,7 +38,7 @@ test('a saved value can change the form, and the state follows', () => {
   });
 });
 
-test('a patch of several categories is told once, when all of it is saved', () => {
+test('a patch of several categories is told after each of them', () => {
   const patch: SettingsPatch = {
     General: { SnapDistance: 12, unknown: 1 },
     Advanced: { ColorFormat: 'P010' },
@@ -45,7 +46,7 @@ test('a patch of several categories is told once, when all of it is saved', () =
   const heard = vi.fn(() => settings.views.values);
   settings.settingsUpdated.subscribe(heard);
   settings.setSettingsPatch(patch);
-  expect(heard).toHaveBeenCalledExactlyOnceWith(patch);
+  expect(heard.mock.calls).toEqual([[patch], [patch]]);
   expect(heard).toHaveReturnedWith(
     expect.objectContaining({
       General: expect.objectContaining({ SnapDistance: 12 }),
@@ -61,4 +62,42 @@ test('a form comes back from a save as it was, hidden rows included', () => {
   expect(hidden.map(({ name }) => name)).toContain('CenterSnapping');
   settings.setSettings('General', formData);
   expect(settings.state.General!.formData).toEqual(formData);
+});
+
+test('the audio form makes, changes and removes the sources of the channels', () => {
+  vi.spyOn(studio.obs.NodeObs, 'OBS_settings_getInputAudioDevices').mockReturnValue([
+    { id: 'default', description: 'Default' },
+    { id: 'usb', description: 'USB microphone' },
+  ]);
+  const choose = (device: string | null) => {
+    settings.setSettingValue('Audio', 'Mic/Aux 2', device);
+    const sources = studio.sources.views.getSources().filter(({ channel }) => channel);
+    return sources.map(({ name, channel, type }) => `${name} ${channel} ${type}`);
+  };
+  expect(choose('default')).toEqual(['Mic/Aux 2 4 wasapi_input_capture']);
+  expect(choose('usb')).toEqual(['USB microphone 4 wasapi_input_capture']);
+  expect(choose('unplugged')).toEqual(['USB microphone 4 wasapi_input_capture']);
+  expect(settings.views.values.Audio['Mic/Aux 2']).toBe('usb');
+  expect(choose(null)).toEqual([]);
+});
+
+test('the simple mode puts all sound on the first track', () => {
+  settings.setSettingValue('Output', 'Mode', 'Advanced');
+  const { sourceId } = studio.sources.createSource('Microphone', 'wasapi_input_capture')!;
+  const audio = studio.getService<AudioService>('AudioService');
+  audio.setSettings(sourceId, { audioMixers: 6 });
+  settings.setSettingValue('Output', 'bitrate', 3000);
+  expect(audio.state.audioSources[sourceId].audioMixers).toBe(6);
+  settings.setSettingValue('Output', 'Mode', 'Simple');
+  expect(audio.state.audioSources[sourceId].audioMixers).toBe(1);
+});
+
+test('an encoder that is no longer offered gives way to x264, and the user is told', () => {
+  const { boxes } = studio.getService<MessageBoxesService>('MessageBoxesService').state;
+  settings.ensureValidEncoder();
+  expect(boxes).toEqual([]);
+  findSetting(settings.state.Output!.formData, 'Streaming', 'StreamEncoder')!.value = 'nvenc';
+  settings.ensureValidEncoder();
+  expect(settings.views.values.Output.StreamEncoder).toBe('x264');
+  expect(boxes).toMatchObject([{ type: 'error' }]);
 });

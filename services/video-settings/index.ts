@@ -260,7 +260,7 @@ export class VideoSettingsService extends StatefulService<VideoSettingsState> {
 
   /** The engine shows the horizontal canvas among its own settings. */
   private refreshCategories() {
-    this.settingsService.loadSettingsIntoStore(['Video', 'Output']);
+    this.settingsService.refreshVideoSettings();
   }
 
   @mutation()

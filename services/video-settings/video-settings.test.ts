@@ -1,6 +1,6 @@
-import { Subject } from 'rxjs';
 import { startWorker } from 'services/core/worker.fixture';
 import type { DualOutputService } from 'services/dual-output';
+import { loadSceneServices } from 'services/scenes/studio.fixture';
 import type { SettingsService } from 'services/settings';
 import type { VideoInfo, VideoSettingsService } from 'services/video-settings';
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';
@@ -8,30 +8,12 @@ import { afterEach, beforeEach, expect, test, vi } from 'vitest';
 beforeEach(() => void vi.useFakeTimers({ toFake: ['setTimeout', 'clearTimeout'] }));
 afterEach(() => void vi.useRealTimers());
 
-async function createScenesService() {
-  const { Service } = await import('services/core');
-  return {
-    ScenesService: class ScenesService extends Service {
-      sceneSwitched = new Subject();
-    },
-  };
-}
-
 /** A run with what the last one stored of its canvases. */
 async function start(videoSettings: object = {}) {
   const storage = {
     'PersistentStatefulService-DualOutputService': JSON.stringify({ videoSettings }),
   };
-  const { getService } = await startWorker(
-    () => [
-      import('services/video-settings'),
-      import('services/dual-output'),
-      import('services/settings'),
-      import('services/platform-apps'),
-      createScenesService(),
-    ],
-    { storage },
-  );
+  const { getService } = await startWorker(loadSceneServices, { storage });
   return {
     video: getService<VideoSettingsService>('VideoSettingsService'),
     stored: getService<DualOutputService>('DualOutputService').state.videoSettings,
