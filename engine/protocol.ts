@@ -130,12 +130,19 @@ export interface GlobalState {
 
 export type StreamName = 'horizontal' | 'vertical';
 
+export const hardwareFamilies = ['nvenc', 'qsv', 'amd'] as const;
+export type HardwareFamily = (typeof hardwareFamilies)[number];
+export type EncoderFamily = 'x264' | HardwareFamily;
+
 export interface EncoderSettings {
-  encoder: 'x264';
+  encoder: EncoderFamily;
+  /** One of the family's own. */
   preset: string;
   rateControl: 'CBR' | 'VBR' | 'ABR' | 'CRF';
   /** Kilobits a second. */
   bitrate: number;
+  /** "CBR" then sends its rate in a calm scene too: servers, and we, judge the link by it. */
+  fillsToRate?: boolean;
   crf: number;
   /** 0 lets the engine choose: 2 s. */
   keyframeSeconds: number;
@@ -167,6 +174,8 @@ export interface StreamStart {
   password?: string;
   video: EncoderSettings;
   audio: AudioTrackSettings;
+  /** A second sound track, for the recording that the platform keeps. */
+  vodAudio?: AudioTrackSettings;
   delaySeconds: number;
   keepDelayOnReconnect: boolean;
   reconnect: { enabled: boolean; retryDelaySeconds: number; maxRetries: number };
@@ -285,6 +294,8 @@ export interface OutputSignalInfo {
   code: number;
   error: string;
   service?: 'default' | 'vertical';
+  /** With "wrote": how long that file plays. */
+  durationMs?: number;
 }
 
 export interface MeterRecord {
@@ -307,6 +318,12 @@ export type Report =
   | { report: 'transition-stopped'; handle: Handle; run: number }
   /** `file` comes with "wrote". */
   | { report: 'output'; info: OutputSignalInfo; file?: string }
+  /** `writer` is the id of a process that completes the file even when the engine is gone. */
+  | { report: 'recording-file-opened'; file: string; writer: number }
+  /** Comes before every `stop` of a recording but one that cuts it off. */
+  | { report: 'recording-files-closed' }
+  /** Once, soon after `ready`. */
+  | { report: 'hardware-encoders'; families: HardwareFamily[] }
   | { report: 'devices'; devices: DeviceList }
   | {
       report: 'figures';

@@ -1,5 +1,6 @@
 import type {
   AudioTrackSettings,
+  EncoderFamily,
   EncoderSettings,
   RecordingFile,
   RecordingStart,
@@ -7,21 +8,23 @@ import type {
   StreamName,
   StreamStart,
 } from '../protocol';
+import { families } from './settings/encoders';
 import type { Form } from './settings/form';
 import { advanced } from './settings/general';
-import { advancedOutput, isAdvancedOutput, simpleOutput } from './settings/output';
+import { advancedOutput, familyIn, isAdvancedOutput, simpleOutput } from './settings/output';
 import { streamTargets } from './settings/stream-target';
 import type { VideoContext } from './video-context';
 
-/** What x264 gets when the simple mode offers no choice. */
-const usual = {
-  preset: 'veryfast',
+/** What an encoder gets where the form offers no choice. */
+const usual = (encoder: EncoderFamily) => ({
+  encoder,
+  preset: families[encoder].usualPreset,
   crf: 23,
   keyframeSeconds: 0,
   profile: '',
   tune: '',
   options: '',
-};
+});
 
 const lowCpuPreset = 'ultrafast';
 
@@ -42,26 +45,32 @@ function streamEncoder(context: VideoContext, stream: StreamName): EncoderSettin
   if (!isAdvancedOutput()) {
     const form = simpleOutput;
     const isChosen = form.flag('UseAdvanced');
+    const encoder = familyIn(form, 'StreamEncoder');
     return {
-      ...usual,
+      ...usual(encoder),
       ...outputSize(context),
-      encoder: 'x264',
       rateControl: 'CBR',
+      fillsToRate: true,
       bitrate: allowedBitrate(form, 'VBitrate', 'EnforceBitrate', stream),
-      ...(isChosen && { preset: form.text('Preset'), options: form.text('x264Settings') }),
+      ...(isChosen && {
+        preset: form.text(families[encoder].presetRow.simple),
+        options: form.text('x264Settings'),
+      }),
     };
   }
   const form = advancedOutput;
+  const encoder = familyIn(form, 'Encoder');
   return {
-    encoder: 'x264',
+    encoder,
     ...(stream === 'vertical'
       ? outputSize(context)
       : rescaledSize(form, context, 'Rescale', 'RescaleRes')),
     rateControl: form.text('rate_control') as EncoderSettings['rateControl'],
     bitrate: allowedBitrate(form, 'bitrate', 'ApplyServiceSettings', stream),
+    fillsToRate: true,
     crf: form.number('crf'),
     keyframeSeconds: form.number('keyint_sec'),
-    preset: form.text('preset'),
+    preset: form.text(families[encoder].presetRow.advanced),
     profile: form.text('profile'),
     tune: form.text('tune'),
     options: advancedOptions(form),
@@ -88,6 +97,12 @@ function audioTrack(track: number): AudioTrackSettings {
   };
 }
 
+function vodTrack(stream: StreamName) {
+  if (!simpleOutput.flag('VodTrackEnabled') || !streamTargets[stream].takesVodTrack)
+    return undefined;
+  return audioTrack(isAdvancedOutput() ? advancedOutput.number('VodTrackIndex') : 2);
+}
+
 export function streamStart(context: VideoContext, stream: StreamName): StreamStart {
   const track = isAdvancedOutput() ? advancedOutput.number('TrackIndex') : 1;
   return {
@@ -97,6 +112,7 @@ export function streamStart(context: VideoContext, stream: StreamName): StreamSt
     ...streamTargets[stream].address,
     video: streamEncoder(context, stream),
     audio: audioTrack(track),
+    vodAudio: vodTrack(stream),
     delaySeconds: advanced.flag('DelayEnable') ? advanced.number('DelaySec') : 0,
     keepDelayOnReconnect: advanced.flag('delayKeepOnReconnect'),
     reconnect: {
@@ -133,10 +149,9 @@ function simpleRecording(context: VideoContext): RecordingEncoder {
 
   const isLowCpu = simpleOutput.text('RecEncoder') === 'x264_lowcpu';
   const video: EncoderSettings = {
-    ...usual,
+    ...usual(quality === 'Lossless' ? 'x264' : familyIn(simpleOutput, 'RecEncoder')),
     ...outputSize(context),
-    encoder: 'x264',
-    preset: isLowCpu || quality === 'Lossless' ? lowCpuPreset : usual.preset,
+    ...((isLowCpu || quality === 'Lossless') && { preset: lowCpuPreset }),
     ...(quality === 'Lossless'
       ? { rateControl: 'CRF', crf: 0, bitrate: 0 }
       : quality === 'HQ'
@@ -154,9 +169,8 @@ function advancedRecording(context: VideoContext): RecordingEncoder {
     return { encoderOf: 'stream', video: streamEncoder(context, 'horizontal'), audio };
 
   const video: EncoderSettings = {
-    ...usual,
+    ...usual(familyIn(form, 'RecEncoder')),
     ...rescaledSize(form, context, 'RecRescale', 'RecRescaleRes'),
-    encoder: 'x264',
     rateControl: form.text('Recrate_control') as EncoderSettings['rateControl'],
     bitrate: form.number('Recbitrate'),
     crf: form.number('Reccrf'),

@@ -1,5 +1,6 @@
 import type { Change, OutputSignalInfo, OutputStart, StreamName } from '../protocol';
 import { outputCallback } from './callbacks';
+import { measureCutOffFile } from './cut-off-files';
 import { journal } from './journal';
 import { recordingStart, replayStart, streamStart } from './output-starts';
 import { type OutputName, runningOutputs } from './running-outputs';
@@ -12,6 +13,9 @@ const canvases: Record<StreamName, VideoContext> = {
 };
 
 const lastFiles = { recording: '', replay: '' };
+
+/** Parts of the recording that haven't been announced, with the processes that write them. */
+export const openRecordingFiles = new Map<string, number>();
 
 const toStreamName = (name?: string): StreamName =>
   name === 'vertical' ? 'vertical' : 'horizontal';
@@ -56,9 +60,25 @@ function fail(output: OutputName, error: string) {
 export function takeSignal(signal: OutputSignalInfo, file?: string) {
   const output = outputOf(signal);
   if (output && signal.signal === 'stop') runningOutputs.delete(output);
-  if (file && signal.type === 'recording') lastFiles.recording = file;
-  if (file && signal.type === 'replay-buffer') lastFiles.replay = file;
+  // In step with the callback, which asks for the file: two parts can be announced in one turn.
+  if (file) {
+    setImmediate(() => {
+      lastFiles[signal.type === 'recording' ? 'recording' : 'replay'] = file;
+    });
+  }
+  if (file) openRecordingFiles.delete(file);
   outputCallback.report(signal);
+  if (output === 'recording' && signal.signal === 'stop') void announceCutOffFiles();
+}
+
+async function announceCutOffFiles() {
+  const files = [...openRecordingFiles];
+  openRecordingFiles.clear();
+  for (const [file, writer] of files) {
+    const durationMs = await measureCutOffFile(file, writer);
+    if (durationMs === null) continue;
+    takeSignal({ type: 'recording', signal: 'wrote', code: 0, error: '', durationMs }, file);
+  }
 }
 
 export function failRunningOutputs(error: string) {

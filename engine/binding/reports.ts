@@ -4,7 +4,8 @@ import { livingObjects } from './engine-object';
 import { meteredInputs } from './fader';
 import { figures } from './figures';
 import { Input } from './input';
-import { takeSignal } from './outputs';
+import { openRecordingFiles, takeSignal } from './outputs';
+import { hardwareEncoders } from './settings/encoders';
 import { Transition } from './transition';
 
 /** Reports about the model and the outputs; those about the process itself belong to the connection. */
@@ -26,6 +27,15 @@ export function takeReport(report: Exclude<Report, { report: 'ready' | 'failed' 
     }
     case 'output':
       takeSignal(report.info, report.file);
+      return;
+    case 'recording-file-opened':
+      openRecordingFiles.set(report.file, report.writer);
+      return;
+    case 'recording-files-closed':
+      openRecordingFiles.clear();
+      return;
+    case 'hardware-encoders':
+      hardwareEncoders.remember(report.families);
       return;
     case 'devices':
       setDevices(report.devices);

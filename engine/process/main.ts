@@ -7,16 +7,20 @@ import { constants, setPriority } from 'node:os';
 import type { Change, DeviceList, EngineStart, Report } from 'engine/protocol';
 import { isDeepEqual } from 'util/deep-equal';
 import { childProcesses, LoadMeter, sumLoads } from 'util/process-load';
+import { sleep } from 'util/time';
 import { complainTo } from './complaints';
 import { Cameras } from './devices/cameras';
 import { watchDevices } from './devices/watch-devices';
 import { drawInThreads } from './drawing/drawing-client';
 import { mediaInThread } from './media/media-client';
 import { OutputsThread } from './outputs';
+import { findHardwareEncoders } from './outputs/hardware-trial';
 import { PicturesSide } from './pictures';
 import { SoundSide } from './sound';
 
 const figuresEveryMs = 1000;
+/** The windows open first. */
+const encoderTrialAfterMs = 3000;
 
 interface Engine {
   sound: SoundSide;
@@ -47,6 +51,8 @@ async function start(message: EngineStart) {
   engine = { sound, outputs, pictures };
   reportFigures(engine);
   tell({ report: 'ready', previewPort: pictures.previewPort });
+  await sleep(encoderTrialAfterMs);
+  tell({ report: 'hardware-encoders', families: await findHardwareEncoders() });
 }
 
 function apply(changes: Change[]) {

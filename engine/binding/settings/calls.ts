@@ -1,5 +1,6 @@
 import { type Device, inputAudioDevices, outputAudioDevices, videoDevices } from '../devices';
 import { legacyVideo } from '../video-context';
+import { hardwareEncoders } from './encoders';
 import { Form, flagRow, type SavedSection, type SettingsSection } from './form';
 import { advanced, audio, general, virtualWebcam } from './general';
 import { outputCategory } from './output';
@@ -36,6 +37,7 @@ const categories = new Map<string, Category>([...listed, ['Virtual Webcam', virt
 
 /** Reads all settings files, also those that an importer has just replaced. */
 export function loadSettings() {
+  hardwareEncoders.load();
   profile.load();
   streamTargets.horizontal.load();
   streamTargets.vertical.load();

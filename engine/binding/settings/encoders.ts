@@ -1,35 +1,109 @@
-/** The one family that works on every machine. Each form has its own names for it. */
-const x264 = { simple: ['x264', 'x264_lowcpu'], advanced: ['obs_x264'] };
+import { type EncoderFamily, type HardwareFamily, hardwareFamilies } from '../../protocol';
+import { userFiles } from '../user-files';
+import { type Choice, plainChoices } from './form';
 
-export const encoderChoices = {
-  simpleStream: [['Software (x264)', 'x264']],
-  simpleRecording: [
-    ['Software (x264)', 'x264'],
-    ['Software (x264 low CPU usage preset, increases file size)', 'x264_lowcpu'],
+interface Family {
+  /** Shown in the simple form, where the family's name is its id, and in the advanced one. */
+  label: { simple: string; advanced: string };
+  advancedId: string;
+  presetRow: { simple: string; advanced: string };
+  presets: readonly Choice[];
+  usualPreset: string;
+}
+
+const threePresets = {
+  presets: [
+    ['Speed', 'speed'],
+    ['Balanced', 'balanced'],
+    ['Quality', 'quality'],
   ],
-  advancedStream: [['x264', 'obs_x264']],
-  advancedRecording: [
-    ['Use stream encoder', 'none'],
-    ['x264', 'obs_x264'],
-  ],
+  usualPreset: 'balanced',
 } as const;
 
+export const families: Record<EncoderFamily, Family> = {
+  x264: {
+    label: { simple: 'Software (x264)', advanced: 'x264' },
+    advancedId: 'obs_x264',
+    presetRow: { simple: 'Preset', advanced: 'preset' },
+    presets: plainChoices([
+      ...['ultrafast', 'superfast', 'veryfast', 'faster', 'fast'],
+      ...['medium', 'slow', 'slower', 'veryslow', 'placebo'],
+    ]),
+    usualPreset: 'veryfast',
+  },
+  nvenc: {
+    label: { simple: 'Hardware (NVENC)', advanced: 'NVENC' },
+    advancedId: 'ffmpeg_nvenc',
+    presetRow: { simple: 'NVENCPreset', advanced: 'preset' },
+    presets: [
+      ['Speed', 'p2'],
+      ['Balanced', 'p4'],
+      ['Quality', 'p6'],
+    ],
+    usualPreset: 'p4',
+  },
+  qsv: {
+    label: { simple: 'Hardware (QSV)', advanced: 'QSV' },
+    advancedId: 'obs_qsv11',
+    presetRow: { simple: 'QSVPreset', advanced: 'target_usage' },
+    ...threePresets,
+  },
+  amd: {
+    label: { simple: 'Hardware (VA-API)', advanced: 'VA-API' },
+    advancedId: 'amd_amf_h264',
+    presetRow: { simple: 'AMDPreset', advanced: 'QualityPreset' },
+    ...threePresets,
+  },
+};
+
+export const familyNames: EncoderFamily[] = ['x264', ...hardwareFamilies];
+
+/** The cards that worked at their last trial: the studio checks its encoder before a new one has ended. */
+class HardwareEncoders {
+  working: HardwareFamily[] = [];
+  private readonly file = 'hardware-encoders.json';
+
+  load() {
+    const { working } = userFiles.readRecord(this.file);
+    this.working = hardwareFamilies.filter(
+      name => Array.isArray(working) && working.includes(name),
+    );
+  }
+
+  remember(working: HardwareFamily[]) {
+    this.working = working;
+    userFiles.writeRecord(this.file, { working });
+  }
+}
+
+export const hardwareEncoders = new HardwareEncoders();
+
+const offered = (): EncoderFamily[] => ['x264', ...hardwareEncoders.working];
+const simpleChoices = () => offered().map((name): Choice => [families[name].label.simple, name]);
+const advancedChoices = () =>
+  offered().map((name): Choice => [families[name].label.advanced, families[name].advancedId]);
+
+export const encoderChoices = {
+  simpleStream: simpleChoices,
+  simpleRecording(): Choice[] {
+    const [x264, ...hardware] = simpleChoices();
+    const lowCpu = 'Software (x264 low CPU usage preset, increases file size)';
+    return [x264, [lowCpu, 'x264_lowcpu'], ...hardware];
+  },
+  advancedStream: advancedChoices,
+  advancedRecording: (): Choice[] => [['Use stream encoder', 'none'], ...advancedChoices()],
+};
+
+/** Of an id of either form. */
+export function findFamily(id: unknown): EncoderFamily | undefined {
+  if (id === 'x264_lowcpu') return 'x264';
+  return familyNames.find(name => id === name || id === families[name].advancedId);
+}
+
 /** The studio writes encoder ids of the advanced form into the simple one, and reads them back as its own. */
-export const toSimpleEncoder = (id: unknown) =>
-  x264.advanced.includes(id as string) ? 'x264' : id;
+export const toSimpleEncoder = (id: unknown) => (id === 'x264_lowcpu' ? id : findFamily(id));
 
-export const toAdvancedEncoder = (id: unknown) =>
-  x264.simple.includes(id as string) ? 'obs_x264' : id;
-
-export const x264Presets = [
-  'ultrafast',
-  'superfast',
-  'veryfast',
-  'faster',
-  'fast',
-  'medium',
-  'slow',
-  'slower',
-  'veryslow',
-  'placebo',
-];
+export function toAdvancedEncoder(id: unknown) {
+  const family = findFamily(id);
+  return family ? families[family].advancedId : id;
+}

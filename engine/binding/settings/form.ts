@@ -41,7 +41,7 @@ export type RowType =
   | 'OBS_PROPERTY_PATH'
   | 'OBS_PROPERTY_BITMASK';
 
-type Choice = readonly [shown: string, value: SettingValue];
+export type Choice = readonly [shown: string, value: SettingValue];
 
 interface Row {
   name: string;
@@ -233,7 +233,7 @@ export const pathRow = (
 export const listRow = (
   name: string,
   description: string,
-  initial: SettingValue,
+  initial: Row['initial'],
   choices: readonly Choice[] | (() => readonly Choice[]),
   extras?: Extras,
 ): Row => ({
@@ -258,6 +258,9 @@ export const resolutionRow = (
   choices: () => plainChoices(standardResolutions),
   ...extras,
 });
+
+/** For a row without effect on this system. It keeps its value, which stored settings and the studio may know. */
+export const hidden = { visible: () => false };
 
 /** Choices whose text is their value. */
 export const plainChoices = (values: readonly (string | number)[]): Choice[] =>

@@ -1,5 +1,5 @@
 import { outputAudioDevices } from '../devices';
-import { Form, flagRow, listRow, numberRow, plainChoices, textRow } from './form';
+import { Form, flagRow, hidden, listRow, numberRow, plainChoices, textRow } from './form';
 import { profile } from './profile';
 
 /** The studio reads these rows itself; the engine only keeps them. */
@@ -57,15 +57,22 @@ export const advanced = new Form(profile, [
         'Process Priority',
         'Normal',
         plainChoices(['High', 'Normal', 'Below Normal', 'Idle']),
+        hidden,
       ),
     ],
   },
   {
     name: 'Video',
     rows: [
-      listRow('ColorFormat', 'Color Format', 'NV12', plainChoices(['NV12', 'P010', 'I010'])),
-      listRow('yuvMatrix', 'YUV Color Space', '709', [['Rec. 709', '709']]),
-      listRow('yuvRange', 'YUV Color Range', 'Limited', plainChoices(['Limited'])),
+      listRow(
+        'ColorFormat',
+        'Color Format',
+        'NV12',
+        plainChoices(['NV12', 'P010', 'I010']),
+        hidden,
+      ),
+      listRow('yuvMatrix', 'YUV Color Space', '709', [['Rec. 709', '709']], hidden),
+      listRow('yuvRange', 'YUV Color Range', 'Limited', plainChoices(['Limited']), hidden),
     ],
   },
   {
@@ -78,7 +85,7 @@ export const advanced = new Form(profile, [
         () => outputAudioDevices().map(({ id, description }) => [description, id] as const),
         { keepsAnyValue: true },
       ),
-      flagRow('DisableAudioDucking', 'Disable Windows audio ducking', false),
+      flagRow('DisableAudioDucking', 'Disable Windows audio ducking', false, hidden),
     ],
   },
   {
@@ -128,19 +135,20 @@ export const advanced = new Form(profile, [
   {
     name: 'Network',
     rows: [
-      listRow('BindIP', 'Bind to IP', 'default', [['Default', 'default']]),
+      listRow('BindIP', 'Bind to IP', 'default', [['Default', 'default']], hidden),
       flagRow(
         'DynamicBitrate',
         'Dynamically change bitrate when dropping frames while streaming',
         false,
+        hidden,
       ),
-      flagRow('NewSocketLoopEnable', 'Enable new networking code', false),
-      flagRow('LowLatencyEnable', 'Low latency mode', false),
+      flagRow('NewSocketLoopEnable', 'Enable new networking code', false, hidden),
+      flagRow('LowLatencyEnable', 'Low latency mode', false, hidden),
     ],
   },
   {
     name: 'Media Files',
-    rows: [flagRow('fileCaching', 'Enable media file caching', true)],
+    rows: [flagRow('fileCaching', 'Enable media file caching', true, hidden)],
   },
   {
     name: 'Sources',
@@ -149,6 +157,7 @@ export const advanced = new Form(profile, [
         'browserGpu',
         'Enable Browser Source Hardware Acceleration (requires a restart)',
         true,
+        hidden,
       ),
     ],
   },

@@ -1,9 +1,18 @@
 import { findVideosFolder } from 'util/videos-folder';
+import type { EncoderFamily } from '../../protocol';
 import { horizontalContext } from '../video-context';
-import { encoderChoices, toAdvancedEncoder, toSimpleEncoder, x264Presets } from './encoders';
+import {
+  encoderChoices,
+  families,
+  familyNames,
+  findFamily,
+  toAdvancedEncoder,
+  toSimpleEncoder,
+} from './encoders';
 import {
   Form,
   flagRow,
+  hidden,
   listRow,
   numberRow,
   pathRow,
@@ -19,7 +28,6 @@ import { profile } from './profile';
 const stream = { lockedBy: 'streaming' } as const;
 const recording = { lockedBy: 'recording' } as const;
 
-const presets = plainChoices(x264Presets);
 const audioBitrates = plainChoices([64, 96, 128, 160, 192, 224, 256, 320]);
 const tracks = plainChoices([1, 2, 3, 4, 5, 6]);
 const bitrateBounds: [number, number] = [50, 1_000_000];
@@ -55,7 +63,7 @@ const shared = {
     plainChoices(['mp4', 'mkv', 'mov', 'flv', 'ts']),
     recording,
   ),
-  muxer: textRow('MuxerCustom', 'Custom Muxer Settings'),
+  muxer: textRow('MuxerCustom', 'Custom Muxer Settings', '', hidden),
   vodTrack: flagRow('VodTrackEnabled', 'Twitch VOD', false, stream),
 };
 
@@ -70,6 +78,13 @@ const replayBuffer: Section = {
   ],
 };
 
+/** The family that an encoder row names. */
+export const familyIn = (form: Form, row: string): EncoderFamily =>
+  findFamily(form.text(row)) ?? 'x264';
+
+const hasSimpleEncoder = (family: EncoderFamily) => (form: Form) =>
+  familyIn(form, 'StreamEncoder') === family;
+
 const hasAdvancedEncoder = (form: Form) => form.flag('UseAdvanced');
 
 /** Only these qualities have an encoder of their own. */
@@ -82,7 +97,7 @@ export const simpleOutput = new Form(profile, [
     rows: [
       numberRow('VBitrate', 'Video Bitrate', 4000, bitrateBounds, stream),
       listRow('StreamEncoder', 'Encoder', 'x264', encoderChoices.simpleStream, {
-        translate: id => (id === 'x264_lowcpu' ? 'x264' : toSimpleEncoder(id)),
+        translate: findFamily,
         ...stream,
       }),
       listRow('ABitrate', 'Audio Bitrate', 192, audioBitrates, stream),
@@ -91,11 +106,22 @@ export const simpleOutput = new Form(profile, [
         visible: hasAdvancedEncoder,
         ...stream,
       }),
-      listRow('Preset', 'Encoder Preset (Higher = Less CPU)', 'veryfast', presets, {
-        visible: hasAdvancedEncoder,
-        ...stream,
+      ...familyNames.map(name => {
+        const { presetRow, usualPreset, presets } = families[name];
+        return listRow(
+          presetRow.simple,
+          'Encoder Preset (Higher = Less CPU)',
+          usualPreset,
+          presets,
+          {
+            present: hasSimpleEncoder(name),
+            visible: hasAdvancedEncoder,
+            ...stream,
+          },
+        );
       }),
       textRow('x264Settings', 'Custom Encoder Settings', '', {
+        present: hasSimpleEncoder('x264'),
         visible: hasAdvancedEncoder,
         ...stream,
       }),
@@ -149,7 +175,25 @@ const audioTrack = (track: number): Section => ({
 
 const orNone = (values: string[]) => [['(None)', ''] as const, ...plainChoices(values)];
 
-export const advancedOutput = new Form(profile, [
+const streamFamily = () => families[familyIn(advancedOutput, 'Encoder')];
+const usesX264 = (form: Form) => familyIn(form, 'Encoder') === 'x264';
+
+/** Two families can have the same row, each with its own choices. */
+const presetRows = [...new Set(familyNames.map(name => families[name].presetRow.advanced))].map(
+  name =>
+    listRow(
+      name,
+      'CPU Usage Preset (higher = less CPU)',
+      () => streamFamily().usualPreset,
+      () => streamFamily().presets,
+      {
+        present: () => streamFamily().presetRow.advanced === name,
+        ...stream,
+      },
+    ),
+);
+
+export const advancedOutput: Form = new Form(profile, [
   mode,
   {
     name: 'Streaming',
@@ -179,22 +223,25 @@ export const advancedOutput = new Form(profile, [
         visible: form => form.text('rate_control') === 'CRF',
         ...stream,
       }),
-      flagRow('use_bufsize', 'Use Custom Buffer Size', false, stream),
+      flagRow('use_bufsize', 'Use Custom Buffer Size', false, { visible: usesX264, ...stream }),
       numberRow('buffer_size', 'Buffer Size', 4000, bitrateBounds, {
-        visible: form => form.flag('use_bufsize'),
+        visible: form => usesX264(form) && form.flag('use_bufsize'),
         ...stream,
       }),
       numberRow('keyint_sec', 'Keyframe Interval (seconds, 0=auto)', 0, [0, 20], stream),
-      listRow('preset', 'CPU Usage Preset (higher = less CPU)', 'veryfast', presets, stream),
+      ...presetRows,
       listRow('profile', 'Profile', '', orNone(['baseline', 'main', 'high']), stream),
       listRow(
         'tune',
         'Tune',
         '',
         orNone(['film', 'animation', 'grain', 'stillimage', 'fastdecode', 'zerolatency']),
-        stream,
+        { present: usesX264, ...stream },
       ),
-      textRow('x264opts', 'x264 Options (separated by space)', '', stream),
+      textRow('x264opts', 'x264 Options (separated by space)', '', {
+        present: usesX264,
+        ...stream,
+      }),
     ],
   },
   {
@@ -262,7 +309,7 @@ export const advancedOutput = new Form(profile, [
         'RecSplitFileResetTimestamps',
         'Reset timestamps at the beginning of each split file',
         true,
-        { visible: form => form.flag('RecSplitFile'), ...recording },
+        hidden,
       ),
     ],
   },
@@ -286,10 +333,11 @@ export const outputCategory = {
    * an earlier state can come back later. Each form has an encoder row that the other lacks.
    */
   save(sections: SavedSection[]) {
-    const names = new Set(
-      sections.flatMap(({ parameters }) => (parameters ?? []).map(({ name }) => name)),
-    );
+    const rows = sections.flatMap(({ parameters }) => parameters ?? []);
+    const names = new Set(rows.map(({ name }) => name));
     const isAdvanced = names.has('Encoder') || (isAdvancedOutput() && !names.has('StreamEncoder'));
+    // The encoder first: it decides which presets there are.
+    advancedOutput.save([{ parameters: rows.filter(({ name }) => name === 'Encoder') }]);
     (isAdvanced ? advancedOutput : simpleOutput).save(sections);
   },
 };

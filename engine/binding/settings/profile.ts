@@ -9,6 +9,8 @@ const streamEncoderRows = new Set([
   'buffer_size',
   'keyint_sec',
   'preset',
+  'target_usage',
+  'QualityPreset',
   'profile',
   'tune',
   'x264opts',

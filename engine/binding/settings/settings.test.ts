@@ -3,8 +3,11 @@ import { tmpdir } from 'node:os';
 import { join } from 'node:path';
 import { afterAll, beforeEach, expect, test } from 'vitest';
 import { NodeObs, type SettingsCategory, VideoFactory } from '..';
+import { recordingStart, streamStart } from '../output-starts';
+import { takeReport } from '../reports';
 import { runningOutputs } from '../running-outputs';
 import { userFiles } from '../user-files';
+import { horizontalContext } from '../video-context';
 import { loadSettings } from './calls';
 
 const folders: string[] = [];
@@ -173,3 +176,48 @@ test('categories that are not the engine’s have no sections and take no settin
   write('Virtual Webcam', 'OutputSelection', 'a scene');
   expect(value('Virtual Webcam', 'OutputSelection')).toBe('a scene');
 });
+
+const nextStream = () => streamStart(horizontalContext(), 'horizontal');
+
+test('an encoder of a card is offered while its trial works, with presets of its own', () => {
+  write('Output', 'StreamEncoder', 'nvenc');
+  expect(value('Output', 'StreamEncoder')).toBe('x264');
+
+  takeReport({ report: 'hardware-encoders', families: ['nvenc', 'amd'] });
+  loadSettings();
+  write('Output', 'StreamEncoder', 'amd_amf_h264');
+  write('Output', 'UseAdvanced', true);
+  write('Output', 'AMDPreset', 'quality');
+  expect(row('Output', 'Preset')).toBeUndefined();
+  expect(nextStream().video).toMatchObject({ encoder: 'amd', preset: 'quality' });
+  write('Output', 'RecQuality', 'Lossless');
+  write('Output', 'RecEncoder', 'nvenc');
+  expect(recordingStart(horizontalContext()).video.encoder).toBe('x264');
+
+  write('Output', 'Mode', 'Advanced');
+  write('Output', 'Encoder', 'nvenc');
+  write('Output', 'preset', 'p6');
+  const withCard = read('Output').data;
+  write('Output', 'Encoder', 'obs_x264');
+  write('Output', 'preset', 'fast');
+  NodeObs.OBS_settings_saveSettings('Output', withCard);
+  expect(nextStream().video).toMatchObject({ encoder: 'nvenc', preset: 'p6' });
+
+  takeReport({ report: 'hardware-encoders', families: [] });
+  expect(nextStream().video).toMatchObject({ encoder: 'x264', preset: 'veryfast' });
+});
+
+test.each([
+  { streamType: 'rtmp_common', service: 'Twitch', isOn: true, track: 2 },
+  { streamType: 'rtmp_common', service: 'Twitch', isOn: false, track: undefined },
+  { streamType: 'rtmp_common', service: 'Trovo', isOn: true, track: undefined },
+  { streamType: 'rtmp_custom', service: 'Twitch', isOn: true, track: undefined },
+])(
+  'the VOD track ($isOn) for $service of $streamType is $track',
+  ({ streamType, service, isOn, track }) => {
+    write('Stream', 'streamType', streamType);
+    write('Stream', 'service', service);
+    write('Output', 'VodTrackEnabled', isOn);
+    expect(nextStream().vodAudio?.track).toBe(track);
+  },
+);

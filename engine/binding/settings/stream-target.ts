@@ -1,4 +1,4 @@
-import { Form, flagRow, listRow, plainChoices, type SavedSection, textRow } from './form';
+import { Form, flagRow, hidden, listRow, plainChoices, type SavedSection, textRow } from './form';
 import { jsonFile, serviceFile, ValueStore } from './value-store';
 
 /** Ingest servers of the services that the studio knows by name. The first is meant by "auto". */
@@ -68,7 +68,7 @@ class StreamTarget {
         name: 'Untitled',
         rows: [
           kind,
-          { ...service, visible: () => false },
+          { ...service, ...hidden },
           textRow('server', 'URL', '', { lockedBy }),
           key,
           flagRow('authEnabled', 'Use authentication', false, { lockedBy }),
@@ -116,6 +116,11 @@ class StreamTarget {
         password: this.custom.text('authPassword'),
       }),
     };
+  }
+
+  /** Other servers don't know the form of a second sound track, and may refuse the stream. */
+  get takesVodTrack(): boolean {
+    return this.form === this.common && this.form.text('service') === 'Twitch';
   }
 
   get highestBitrate(): number {

@@ -1,4 +1,5 @@
 import type { AudioTrackSettings, EncoderSettings } from 'engine/protocol';
+import { codecs } from './codecs';
 
 export interface EncoderPicture {
   settings: EncoderSettings;
@@ -14,22 +15,6 @@ export const outputOffsetMs = 1000;
 /** Between key frames. x264's own choice would be much longer. */
 export const keyframeSeconds = (settings: EncoderSettings) =>
   settings.keyframeSeconds > 0 ? settings.keyframeSeconds : 2;
-
-function rateControl({ rateControl, bitrate, crf }: EncoderSettings): string[] {
-  const limit = ['-maxrate', `${bitrate}k`, '-bufsize', `${bitrate}k`];
-  switch (rateControl) {
-    case 'CBR':
-      return ['-b:v', `${bitrate}k`, ...limit];
-    case 'VBR':
-      return ['-crf', `${crf}`, ...limit];
-    case 'ABR':
-      return ['-b:v', `${bitrate}k`];
-    case 'CRF':
-      return ['-crf', `${crf}`];
-    default:
-      return rateControl satisfies never;
-  }
-}
 
 /** H.264 needs even sizes in 4:2:0. */
 const even = (length: number) => Math.max(2, length - (length % 2));
@@ -51,24 +36,22 @@ function pictureArguments(picture: EncoderPicture): string[] {
   const seconds = keyframeSeconds(settings);
   // the filter would copy every picture
   const isScaled = width !== picture.width || height !== picture.height;
-  const options = settings.options.trim().split(/\s+/).filter(Boolean).join(':');
+  const codec = codecs[settings.encoder];
+  const filters = [
+    ...(isScaled ? [`scale=${width}:${height}:flags=${scalerOf(settings)}:${colours}`] : []),
+    ...(codec.filters ?? []),
+  ];
   return [
-    ...['-map', '0:v:0', '-c:v', 'libx264'],
+    ...['-map', '0:v:0', '-c:v', codec.name],
     // A frame that was left out is missing. Repeating the one before costs as much as encoding it: an
     // encoder that is late would never catch up.
     ...['-fps_mode', 'vfr'],
-    ...(isScaled ? ['-vf', `scale=${width}:${height}:flags=${scalerOf(settings)}:${colours}`] : []),
+    ...(filters.length > 0 ? ['-vf', filters.join(',')] : []),
     ...['-colorspace', 'bt709', '-color_primaries', 'bt709', '-color_trc', 'bt709'],
-    ...['-color_range', 'tv', '-pix_fmt', 'yuv420p'],
-    ...['-preset', settings.preset || 'veryfast'],
-    ...(settings.profile ? ['-profile:v', settings.profile] : []),
-    ...(settings.tune ? ['-tune', settings.tune] : []),
-    ...rateControl(settings),
+    ...['-color_range', 'tv', ...codec.arguments(settings)],
     // key frames at even distances in time: files and new viewers begin at them
-    ...['-force_key_frames', `expr:gte(t,n_forced*${seconds})`, '-forced-idr', '1'],
+    ...['-force_key_frames', `expr:gte(t,n_forced*${seconds})`],
     ...['-g', `${Math.ceil((seconds * frameRate.numerator) / frameRate.denominator)}`],
-    ...['-sc_threshold', '0'],
-    ...(options ? ['-x264-params', options] : []),
   ];
 }
 
@@ -79,6 +62,7 @@ export function encoderArguments(
 ): string[] {
   return [
     ...['-hide_banner', '-loglevel', 'error', '-nostdin'],
+    ...((picture && codecs[picture.settings.encoder].device) ?? []),
     ...['-probesize', '32', '-analyzeduration', '0', '-f', 'matroska', '-i', 'pipe:0'],
     ...(picture ? pictureArguments(picture) : []),
     ...sound.flatMap((track, index) => [

@@ -8,6 +8,7 @@ import type { LentPicture } from './lent-picture';
 import { MatroskaReader, type ReadBlock } from './matroska-reader';
 import { blockHeader, matroskaHeader, type Track } from './matroska-writer';
 import { type Packet, pictureTrack, samplesInPacket } from './packets';
+import { reasonOfEnd } from './signals';
 
 export interface EncoderProcessEvents {
   /** Comes before the first packet. */
@@ -19,7 +20,7 @@ export interface EncoderProcessEvents {
 
 const packetMs = samplesInPacket / samplesPerMs;
 
-/** x264 holds back at most two pictures to reorder them. */
+/** Our encoders hold back at most two pictures to reorder them. */
 const reorderedPictures = 2;
 
 /** A new encoder takes pictures unevenly at first. */
@@ -87,9 +88,11 @@ export class EncoderProcess {
       this.errors = (this.errors + chunk).slice(-1000);
     });
     this.command.on('error', error => this.end(`The encoder can't be started: ${error.message}`));
-    this.command.on('close', code => {
-      const inOrder = code === 0 && this.until !== null;
-      this.end(inOrder ? null : `The encoder ended (${code}): ${this.errors.trim()}`);
+    this.command.on('close', (exitCode, signal) => {
+      const inOrder = exitCode === 0 && this.until !== null;
+      this.end(
+        inOrder ? null : `The encoder failed: ${reasonOfEnd(this.errors, exitCode, signal)}`,
+      );
     });
 
     this.watch = setInterval(() => this.checkProgress(), 1000);

@@ -4,13 +4,15 @@ import { type EncoderPicture, encodedSize, keyframeSeconds } from './encoder-com
 import { EncoderProcess } from './encoder-process';
 import type { LentPicture } from './lent-picture';
 import type { Packet, PacketFormat } from './packets';
+import { code, type Failure } from './signals';
 
 export interface EncoderEvents {
   /** The first picture went in. */
   onStart(time: EngineTime): void;
   onPacket(packet: Packet): void;
   /** Once, after the last packet. Null when it ended in order. */
-  onEnd(error: string | null): void;
+  onEnd(failure: Failure | null): void;
+  warn(message: string): void;
 }
 
 interface Run {
@@ -30,9 +32,14 @@ export class Encoder {
   private configurations = new Map<number, Buffer>();
   private frameRate = { numerator: 30, denominator: 1 };
   private runs: Run[] = [];
+  private started = false;
+  private hasPackets = false;
   private finishing = false;
   private ended = false;
-  private patience = setTimeout(() => this.end('No picture came'), firstPictureWithinMs);
+  private patience = setTimeout(
+    () => this.end({ code: code.other, error: 'No picture came' }),
+    firstPictureWithinMs,
+  );
 
   constructor(
     private video: EncoderSettings,
@@ -68,7 +75,8 @@ export class Encoder {
   /** The first key frame from that time on, with which a file or a viewer can begin; null before the first picture. */
   nextKeyframe(after: EngineTime): EngineTime | null {
     const run = this.runs.at(-1);
-    if (!run) return null;
+    // between a card that failed and the encoder that takes over, whose first picture is one
+    if (!run) return this.started ? after : null;
     const distance = keyframeSeconds(this.video) * 1000;
     const { origin } = run.process;
     return origin + Math.ceil((after - origin) / distance) * distance;
@@ -83,7 +91,8 @@ export class Encoder {
 
   private startRun(picture: LentPicture): Run {
     clearTimeout(this.patience);
-    const first = this.runs.length === 0;
+    const first = !this.started;
+    this.started = true;
     const { fpsNum, fpsDen } = picture.context.video;
     // what comes out keeps the rate that it began with
     if (first) this.frameRate = { numerator: fpsNum, denominator: fpsDen };
@@ -100,6 +109,7 @@ export class Encoder {
         }
       },
       onPacket: packet => {
+        this.hasPackets = true;
         if (this.runs[0] === run) this.events.onPacket(packet);
         else run.held.push(packet);
       },
@@ -112,17 +122,28 @@ export class Encoder {
   }
 
   private onRunEnd(run: Run, error: string | null) {
-    if (error) return this.end(error);
+    if (error) return this.onFailure(run, error);
     this.runs = this.runs.filter(other => other !== run);
     if (this.runs.length === 0) return this.end(null);
     for (const packet of this.runs[0].held.splice(0)) this.events.onPacket(packet);
   }
 
-  private end(error: string | null) {
+  /** A card can be busy or gone. One that never began gives way to x264, from the next picture on. */
+  private onFailure(run: Run, error: string) {
+    if (this.ended || !this.runs.includes(run)) return;
+    const { encoder } = this.video;
+    if (encoder === 'x264') return this.end({ code: code.other, error });
+    if (this.hasPackets || this.finishing) return this.end({ code: code.hardwareEncoder, error });
+    this.events.warn(`x264 takes over from the encoder ${encoder}, which did not start. ${error}`);
+    this.video = { ...this.video, encoder: 'x264', preset: '' };
+    for (const { process } of this.runs.splice(0)) process.kill();
+  }
+
+  private end(failure: Failure | null) {
     if (this.ended) return;
     this.ended = true;
     clearTimeout(this.patience);
     for (const { process } of this.runs) process.kill();
-    this.events.onEnd(error);
+    this.events.onEnd(failure);
   }
 }

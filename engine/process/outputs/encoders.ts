@@ -1,11 +1,12 @@
 import type { EngineTime, MixedBlock } from 'engine/process/parts';
 import type { AudioTrackSettings, EncoderSettings, RenderingMode } from 'engine/protocol';
 import { Encoder } from './encoder';
-import { EncoderProcess } from './encoder-process';
+import { EncoderProcess, type EncoderProcessEvents } from './encoder-process';
 import { Feed, type FeedEvents } from './feed';
 import { Interleaver } from './interleaver';
 import type { LentPicture } from './lent-picture';
 import type { PacketFormat } from './packets';
+import { code } from './signals';
 import type { Needs } from './thread-messages';
 
 export interface FeedRequest {
@@ -44,7 +45,10 @@ export class Encoders {
   private soundOnly = new Set<SoundEncoder>();
   private renderedApart = false;
 
-  constructor(private onNeeds: (needs: Needs) => void) {}
+  constructor(
+    private onNeeds: (needs: Needs) => void,
+    private warn: (message: string) => void,
+  ) {}
 
   /** Stream and recording show pictures of their own. */
   renderApart(apart: boolean) {
@@ -150,12 +154,13 @@ export class Encoders {
         onPacket: packet => {
           for (const interleaver of shared.feeds.values()) interleaver.push(0, packet);
         },
-        onEnd: error => {
+        warn: this.warn,
+        onEnd: failure => {
           this.shared = this.shared.filter(other => other !== shared);
           shared.users.clear();
           this.tellNeeds();
           for (const [feed, interleaver] of shared.feeds) {
-            if (error) feed.end(error);
+            if (failure) feed.end(failure);
             else interleaver.end(0);
           }
         },
@@ -177,7 +182,7 @@ export class Encoders {
       onEnd: error => {
         this.soundOnly.delete(encoder);
         this.tellNeeds();
-        if (error) feed.end(error);
+        if (error) feed.end({ code: code.other, error });
         else interleaver.end(1);
       },
     });
@@ -194,7 +199,7 @@ class SoundEncoder {
 
   constructor(
     private tracks: AudioTrackSettings[],
-    private events: Pick<FeedEvents, 'onPacket' | 'onEnd'>,
+    private events: Pick<EncoderProcessEvents, 'onPacket' | 'onEnd'>,
   ) {}
 
   writeSound(block: MixedBlock) {

@@ -1,8 +1,9 @@
 import type { MixedBlock, OutputFigures, Tell } from 'engine/process/parts';
 import type { Change, OutputStart, StreamName } from 'engine/protocol';
+import { type Disk, realDisk } from './disk-watch';
 import { Encoders } from './encoders';
 import type { LentPicture } from './lent-picture';
-import { freeBytes, Recording } from './recording';
+import { Recording } from './recording';
 import { ReplayBuffer } from './replay-buffer';
 import { defaultLimits, type PublisherLimits } from './rtmp/publisher';
 import { signalsOf } from './signals';
@@ -19,7 +20,7 @@ interface RunningOutput {
 /** What the tests of rare failures replace. */
 export interface Surroundings {
   limits: PublisherLimits;
-  freeBytes(folder: string): Promise<number>;
+  disk: Disk;
 }
 
 /** Streams, the recording and the replay buffer: one at a time of each name. */
@@ -27,13 +28,14 @@ export class EngineOutputs {
   private encoders: Encoders;
   private running = new Map<OutputName, RunningOutput>();
   private bandwidth = new Bandwidth();
+  private warn = (message: string) => this.tell({ report: 'log', level: 'warn', message });
 
   constructor(
     private tell: Tell,
     onNeeds: (needs: Needs) => void,
-    private surroundings: Surroundings = { limits: defaultLimits, freeBytes },
+    private surroundings: Surroundings = { limits: defaultLimits, disk: realDisk },
   ) {
-    this.encoders = new Encoders(onNeeds);
+    this.encoders = new Encoders(onNeeds, this.warn);
   }
 
   get isRunning() {
@@ -118,24 +120,33 @@ export class EngineOutputs {
       }
       case 'recording': {
         const signal = signalsOf(tell, { type: 'recording' });
-        return new Recording(request, encoders, signal, surroundings.freeBytes);
+        return new Recording(request, encoders, signal, tell, surroundings.disk);
       }
-      case 'replay-buffer':
-        return new ReplayBuffer(request, encoders, signalsOf(tell, { type: 'replay-buffer' }));
+      case 'replay-buffer': {
+        const signal = signalsOf(tell, { type: 'replay-buffer' });
+        return new ReplayBuffer(request, encoders, signal, this.warn, surroundings.disk);
+      }
       default:
         return request satisfies never;
     }
   }
 }
 
-/** Kilobits a second between two readings. */
+/** What a server has taken is only known in steps; over this time they even out. */
+const bandwidthOverMs = 3000;
+
+/** Kilobits a second over the last readings. */
 class Bandwidth {
-  private last = { bytes: 0, time: 0 };
+  private readings: { bytes: number; time: number }[] = [];
 
   measure(bytes: number): number {
     const time = performance.now();
-    const { last } = this;
-    this.last = { bytes, time };
-    return bytes > last.bytes ? ((bytes - last.bytes) * 8) / (time - last.time) : 0;
+    const hasEnded = bytes < (this.readings.at(-1)?.bytes ?? 0);
+    this.readings = this.readings.filter(
+      reading => !hasEnded && time - reading.time < bandwidthOverMs,
+    );
+    const [first] = this.readings;
+    this.readings.push({ bytes, time });
+    return first && bytes > first.bytes ? ((bytes - first.bytes) * 8) / (time - first.time) : 0;
   }
 }

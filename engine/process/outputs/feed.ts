@@ -1,5 +1,6 @@
 import type { EngineTime } from 'engine/process/parts';
 import { type Packet, pictureTrack } from './packets';
+import type { Failure } from './signals';
 
 export interface FeedEvents {
   /** The picture that the output begins with goes into the encoder now. */
@@ -7,7 +8,7 @@ export interface FeedEvents {
   /** In order of their decode times, from a key frame on. */
   onPacket(packet: Packet): void;
   /** Once, after the last packet. Null when it ended in order. */
-  onEnd(error: string | null): void;
+  onEnd(failure: Failure | null): void;
 }
 
 /** Nobody waits for ever for pictures that are no longer composed. */
@@ -57,13 +58,13 @@ export class Feed {
     else this.patience ??= setTimeout(() => this.end(null), lastPacketWithinMs);
   }
 
-  end(error: string | null) {
+  end(failure: Failure | null) {
     if (this.over) return;
     this.over = true;
     clearTimeout(this.startTimer);
     clearTimeout(this.patience);
     this.release();
-    this.events.onEnd(error);
+    this.events.onEnd(failure);
   }
 
   private takePicture(packet: Packet) {

@@ -2,12 +2,16 @@ import { type ChildProcessByStdio, spawn } from 'node:child_process';
 import type { Readable, Writable } from 'node:stream';
 import type { EngineTime } from 'engine/process/parts';
 import type { AudioTrackSettings } from 'engine/protocol';
+import { fileGone, isGone } from './disk-watch';
 import { blockHeader, matroskaHeader } from './matroska-writer';
+import { addIndex } from './mp4';
 import { type Packet, type PacketFormat, pictureTrack } from './packets';
+import { code, diskFull, diskSilent, type Failure, reasonOfEnd } from './signals';
 
 interface Format {
   extension: string;
   arguments: string[];
+  isFragmented?: boolean;
 }
 
 /**
@@ -19,8 +23,8 @@ const fragments = ['-frag_duration', '500000', '-movflags', '+delay_moov+default
 const transport: Format = { extension: 'ts', arguments: ['-f', 'mpegts'] };
 
 const formats: Record<string, Format> = {
-  mp4: { extension: 'mp4', arguments: ['-f', 'mp4', ...fragments] },
-  mov: { extension: 'mov', arguments: ['-f', 'mov', ...fragments] },
+  mp4: { extension: 'mp4', arguments: ['-f', 'mp4', ...fragments], isFragmented: true },
+  mov: { extension: 'mov', arguments: ['-f', 'mov', ...fragments], isFragmented: true },
   mkv: { extension: 'mkv', arguments: ['-f', 'matroska', '-cluster_time_limit', '1000'] },
   flv: { extension: 'flv', arguments: ['-f', 'flv'] },
   ts: transport,
@@ -38,21 +42,22 @@ export interface MediaFileOptions {
   sound: AudioTrackSettings[];
   /** The time of the first picture, which is 0 in the file. */
   from: EngineTime;
+  /** A disk that takes nothing for so long is given up. */
+  patienceMs: number;
+  warn(message: string): void;
 }
-
-export type MediaFileError = { kind: 'disk full' | 'other'; message: string };
-
-const standstillMs = 30_000;
 
 /** One file of encoded packets, written by a process that completes it even when the engine is gone. */
 export class MediaFile {
   readonly from: EngineTime;
   bytes = 0;
-  /** Settles once the file is closed, with what went wrong. */
-  readonly closed: Promise<MediaFileError | null>;
+  durationMs = 0;
+  /** Settles once the file is closed or given up, with what went wrong. */
+  readonly closed: Promise<Failure | null>;
   private command: ChildProcessByStdio<Writable, null, Readable>;
   private numbers: Map<number, number>;
   private errors = '';
+  private movedAt = performance.now();
 
   constructor(readonly options: MediaFileOptions) {
     const { sound } = options;
@@ -74,10 +79,17 @@ export class MediaFile {
     this.command.stderr.on('data', chunk => {
       this.errors = (this.errors + chunk).slice(-2000);
     });
-    this.closed = new Promise(resolve => {
-      this.command.on('error', error => resolve({ kind: 'other', message: error.message }));
-      this.command.on('close', code => resolve(this.findError(code)));
-    });
+    let watch: NodeJS.Timeout;
+    this.closed = new Promise<Failure | null>(resolve => {
+      this.command.on('error', ({ message }) => resolve({ code: code.other, error: message }));
+      this.command.on('close', (exitCode, signal) => resolve(this.findFailure(exitCode, signal)));
+      watch = setInterval(() => {
+        if (!this.standsStill()) return;
+        // A process that hangs in a write may not even end when it is killed.
+        this.command.kill('SIGKILL');
+        resolve(diskSilent);
+      }, 1000);
+    }).finally(() => clearInterval(watch));
 
     this.command.stdin.write(
       matroskaHeader([
@@ -89,6 +101,11 @@ export class MediaFile {
         })),
       ]),
     );
+  }
+
+  /** The id of the process; none when it couldn't be started. */
+  get writer() {
+    return this.command.pid;
   }
 
   /** Bytes that the disk has not taken yet. */
@@ -105,26 +122,41 @@ export class MediaFile {
     if (!number || this.command.stdin.writableEnded) return;
     this.bytes += data.length;
     this.command.stdin.write(blockHeader(number, Math.max(0, time - this.from), data.length, key));
-    this.command.stdin.write(data);
+    this.command.stdin.write(data, () => {
+      this.movedAt = performance.now();
+    });
+    if (track !== pictureTrack) return;
+    const shownUntil = time - this.from + 1000 / this.options.packets.frameRate;
+    this.durationMs = Math.max(this.durationMs, Math.round(shownUntil));
   }
 
-  /** Completes the file. A disk that takes nothing any more can't hold this up for ever. */
-  end() {
+  /** Completes the file, and tells what went wrong. */
+  async end(): Promise<Failure | null> {
+    const { path, format, warn } = this.options;
+    this.movedAt = performance.now();
     this.command.stdin.end();
-    let { waiting } = this;
-    let movedAt = performance.now();
-    const watch = setInterval(() => {
-      if (this.waiting !== waiting) movedAt = performance.now();
-      else if (performance.now() - movedAt > standstillMs) this.command.kill('SIGKILL');
-      waiting = this.waiting;
-    }, 1000);
-    return this.closed.finally(() => clearInterval(watch));
+    const failure = await this.closed;
+    if (failure === diskSilent) return failure;
+    if (await isGone(path)) return fileGone(path);
+    if (!failure && format.isFragmented) {
+      await addIndex(path).catch(error =>
+        warn(`${path} plays, but will be slow to open: ${error}`),
+      );
+    }
+    return failure;
   }
 
-  private findError(code: number | null): MediaFileError | null {
+  private standsStill() {
+    const now = performance.now();
+    if (this.waiting === 0 && !this.command.stdin.writableEnded) this.movedAt = now;
+    return now - this.movedAt > this.options.patienceMs;
+  }
+
+  private findFailure(exitCode: number | null, signal: string | null): Failure | null {
     // the process can leave with 0 although the disk was full
-    if (this.diskFull) return { kind: 'disk full', message: 'The disk is full' };
-    if (code === 0) return null;
-    return { kind: 'other', message: `The file can't be written: ${this.errors.trim() || code}` };
+    if (this.diskFull) return diskFull;
+    if (exitCode === 0) return null;
+    const reason = reasonOfEnd(this.errors, exitCode, signal);
+    return { code: code.other, error: `The file can't be written: ${reason}` };
   }
 }

@@ -1,13 +1,21 @@
 import type { EngineTime } from 'engine/process/parts';
-import type { AudioTrackSettings, EncoderSettings } from 'engine/protocol';
+import type { StreamStart } from 'engine/protocol';
 import { isKeyPicture, type Packet, type PacketFormat, pictureTrack } from './packets';
 import { messageType } from './rtmp/chunks';
 import type { RtmpPublisher } from './rtmp/publisher';
 
 const codec = { h264: 7, aac: 10 };
 const frame = { key: 1 << 4, between: 2 << 4 };
-const aacSound = Buffer.from([(codec.aac << 4) | 0b1111]);
 const content = { configuration: 0, data: 1 };
+
+const soundHead = (kind: number) => Buffer.from([(codec.aac << 4) | 0b1111, kind]);
+
+/** Enhanced RTMP's form for a further track. The first one, which needs none, counts as number 0. */
+function secondSoundHead(kind: number) {
+  const [extended, multitrack, oneTrack, trackNumber] = [9, 5, 0, 1];
+  const form = [(extended << 4) | multitrack, (oneTrack << 4) | kind];
+  return Buffer.from([...form, ...Buffer.from('mp4a'), trackNumber]);
+}
 
 /** Pictures that wait longer than this are left out up to the next key frame. */
 const longestWaitMs = 2000;
@@ -23,8 +31,7 @@ export class PacketSender {
     private publisher: RtmpPublisher,
     /** Known once there is a packet. */
     private format: () => PacketFormat,
-    private video: EncoderSettings,
-    private sound: AudioTrackSettings,
+    private request: Pick<StreamStart, 'video' | 'audio' | 'vodAudio'>,
   ) {}
 
   send(packet: Packet) {
@@ -34,10 +41,7 @@ export class PacketSender {
     }
     const time = Math.max(0, packet.decodeTime - this.start!);
     if (packet.track === pictureTrack) this.sendPicture(packet, time);
-    else {
-      const head = Buffer.from([content.data]);
-      this.publisher.send(messageType.sound, time, aacSound, head, packet.data);
-    }
+    else this.sendSound(packet.track, time, content.data, packet.data);
   }
 
   private begin(time: EngineTime) {
@@ -48,23 +52,30 @@ export class PacketSender {
       height,
       framerate: frameRate,
       videocodecid: codec.h264,
-      videodatarate: this.video.bitrate,
+      videodatarate: this.request.video.bitrate,
       audiocodecid: codec.aac,
-      audiodatarate: this.sound.bitrate,
+      audiodatarate: this.request.audio.bitrate,
       audiosamplerate: 48_000,
       audiosamplesize: 16,
       stereo: true,
       encoder: 'tarvo',
     });
     const picture = configurations.get(pictureTrack);
-    const sound = configurations.get(this.sound.track);
     if (picture) {
       const head = Buffer.from([frame.key | codec.h264, content.configuration, 0, 0, 0]);
       this.publisher.send(messageType.picture, 0, head, picture);
     }
-    if (sound) {
-      const head = Buffer.from([content.configuration]);
-      this.publisher.send(messageType.sound, 0, aacSound, head, sound);
+    for (const [track, configuration] of configurations) {
+      this.sendSound(track, 0, content.configuration, configuration);
+    }
+  }
+
+  private sendSound(track: number, time: number, kind: number, data: Buffer) {
+    const { publisher } = this;
+    const { audio, vodAudio } = this.request;
+    if (track === audio.track) publisher.send(messageType.sound, time, soundHead(kind), data);
+    if (track === vodAudio?.track) {
+      publisher.send(messageType.sound, time, secondSoundHead(kind), data);
     }
   }
 

@@ -1,10 +1,12 @@
 import { execFileSync } from 'node:child_process';
-import { mkdtemp, readdir, rm, writeFile } from 'node:fs/promises';
+import { mkdtemp, readdir, rm, stat, writeFile } from 'node:fs/promises';
 import { tmpdir } from 'node:os';
 import path from 'node:path';
 import type { RecordingStart } from 'engine/protocol';
+import { makeFolder } from 'test/helpers/folder';
 import { sleep } from 'util/time';
 import { afterAll, beforeAll, describe, expect, test, vi } from 'vitest';
+import { realDisk } from './disk-watch';
 import { MediaFile } from './media-file';
 import { recordingTo, replaysTo, track } from './requests.fixture';
 import { inspect, missingPictures, testCanvas } from './signal.fixture';
@@ -29,7 +31,7 @@ describe.concurrent('a recording', () => {
     await studio.until('recording', 'start');
     await sleep(2500);
     studio.apply(stop);
-    const { file } = await studio.until('recording', 'wrote');
+    const { file, info } = await studio.until('recording', 'wrote');
     await studio.close();
 
     expect(studio.of('recording')).toEqual(['starting', 'start', 'stopping', 'stop', 'wrote']);
@@ -40,6 +42,8 @@ describe.concurrent('a recording', () => {
     expect(media.codecs).toEqual(['h264', 'aac']);
     expect(missingPictures(media.counts)).toBeLessThanOrEqual(studio.skippedPictures);
     expect(media.frames).toBeGreaterThan(60);
+    expect(Math.abs(info.durationMs! - media.durationMs)).toBeLessThan(5);
+    expect(media.statesFrames).toBe(['mp4', 'mov'].includes(format));
     expect(media.soundOffsets.length).toBeGreaterThan(1);
     for (const offset of media.soundOffsets) expect(Math.abs(offset)).toBeLessThan(40);
   });
@@ -114,12 +118,15 @@ describe.concurrent('a recording', () => {
     await studio.close();
 
     expect(studio.of('recording')).toEqual(['starting', 'start', 'stop -4', 'wrote']);
+    expect(studio.signals[2].info.error).toMatch(/SIGKILL$/);
     expect((await inspect(file!)).frames).toBeGreaterThan(30);
   });
 
   test('ends in order when the disk fills up', async () => {
     let free = 1e9;
-    const studio = new TestStudio(undefined, { freeBytes: async () => free });
+    const studio = new TestStudio(undefined, {
+      disk: { ...realDisk, freeBytes: async () => free },
+    });
     studio.apply(start(recordingTo(path.join(folder, 'full'))));
     await studio.until('recording', 'start');
     await sleep(700);
@@ -130,17 +137,34 @@ describe.concurrent('a recording', () => {
     expect((await inspect(file!)).frames).toBeGreaterThan(20);
   });
 
-  test('asks a disk that no longer answers only once', async () => {
-    let questions = 0;
-    const freeBytes = async () => (++questions === 1 ? 1e9 : new Promise<never>(() => {}));
-    const studio = new TestStudio(undefined, { freeBytes });
-    studio.apply(start(recordingTo(path.join(folder, 'silent'))));
+  test('ends with an error, and announces no file, when its folder is deleted', async () => {
+    const own = path.join(folder, 'deleted');
+    const studio = new TestStudio();
+    studio.apply(start(recordingTo(own)));
     await studio.until('recording', 'start');
-    await sleep(2500);
-    studio.apply(stop);
-    await studio.until('recording', 'wrote');
+    await vi.waitUntil(
+      async () => (await stat(path.join(own, ...(await readdir(own))))).size,
+      15_000,
+    );
+    await rm(own, { recursive: true });
+    const { info } = await studio.until('recording', 'stop');
     await studio.close();
-    expect(questions).toBe(2);
+    expect(studio.of('recording')).toEqual(['starting', 'start', 'stop -4']);
+    expect(info.error).toContain('deleted');
+  });
+
+  test.each([
+    { name: 'from the start', answers: 0, signals: ['starting', 'stop -4'] },
+    { name: 'later', answers: 2, signals: ['starting', 'start', 'stop -4'] },
+  ])('ends when its disk is silent $name, and asks it only once', async ({ answers, signals }) => {
+    let questions = 0;
+    const freeBytes = async () => (++questions <= answers ? 1e9 : new Promise<never>(() => {}));
+    const studio = new TestStudio(undefined, { disk: { freeBytes, patienceMs: 3000 } });
+    studio.apply(start(recordingTo(path.join(folder, `silent ${answers}`))));
+    await studio.until('recording', 'stop');
+    await studio.close();
+    expect(studio.of('recording')).toEqual(signals);
+    expect(questions).toBe(answers + 1);
   });
 
   test.each([
@@ -194,20 +218,31 @@ describe.concurrent('a recording', () => {
   });
 });
 
-test('a full disk is told apart from other failures', async () => {
+function unreadPipe() {
+  const pipe = path.join(folder, 'pipe');
+  execFileSync('mkfifo', [pipe]);
+  return pipe;
+}
+
+test.each([
+  { name: 'is full', target: () => '/dev/full', error: 'The disk is full' },
+  { name: 'takes nothing', target: unreadPipe, error: 'The disk no longer answers' },
+])('a file on a disk that $name says so', async ({ target, error }) => {
   const configurations = new Map([[0, Buffer.alloc(0)]]);
   const file = new MediaFile({
-    path: '/dev/full',
+    path: target(),
     format: { extension: 'ts', arguments: ['-f', 'mpegts'] },
     packets: { width: 320, height: 180, frameRate: 30, configurations },
     sound: [],
     from: 0,
+    patienceMs: 4000,
+    warn() {},
   });
   for (let time = 0; time < 1000; time += 33) {
     const data = Buffer.from([0, 0, 0, 1, 0x65, ...new Array(2000).fill(1)]);
     file.write({ track: 0, time, decodeTime: time, key: true, data });
   }
-  expect(await file.end()).toMatchObject({ kind: 'disk full' });
+  expect(await file.end()).toMatchObject({ error });
 });
 
 test('the replay buffer writes its last seconds while it goes on', async () => {
@@ -241,4 +276,20 @@ test('the replay buffer writes its last seconds while it goes on', async () => {
     expect(missingPictures(media.counts)).toBeLessThanOrEqual(studio.skippedPictures);
     for (const offset of media.soundOffsets) expect(Math.abs(offset)).toBeLessThan(40);
   }
+});
+
+test('a replay that fails halfway leaves no file', async () => {
+  const own = makeFolder();
+  const studio = new TestStudio();
+  studio.apply({ op: 'start-output', start: replaysTo(own, 2) });
+  await studio.until('replay-buffer', 'start');
+  await sleep(1000);
+  const commands = makeFolder();
+  const failing = `#!/bin/sh\nfor last; do :; done\necho half > "\${last#file:}"\nexit 1\n`;
+  await writeFile(path.join(commands, 'ffmpeg'), failing, { mode: 0o755 });
+  vi.stubEnv('PATH', commands);
+  studio.apply({ op: 'save-replay' });
+  await studio.until('replay-buffer', 'writing_error').finally(() => vi.unstubAllEnvs());
+  await studio.close();
+  expect(await readdir(own)).toEqual([]);
 });

@@ -1,21 +1,15 @@
-import { statfs } from 'node:fs/promises';
-import type { EngineTime } from 'engine/process/parts';
+import type { EngineTime, Tell } from 'engine/process/parts';
 import type { RecordingStart } from 'engine/protocol';
+import { type Disk, DiskWatch, isGone } from './disk-watch';
 import type { Encoders, RunningFeed } from './encoders';
 import { fileName, removeEmptyFile, reserveFile } from './file-names';
+import { withoutFiller } from './filler';
 import { findFormat, MediaFile } from './media-file';
 import { isKeyPicture, type Packet, pictureTrack } from './packets';
-import { code, type Failure, type Signal, unwritable } from './signals';
+import { code, diskFull, diskSilent, type Failure, type Signal, unwritable } from './signals';
 
-const leastFreeBytes = 100e6;
 /** A disk that is this far behind won't catch up. */
 const mostWaitingBytes = 200e6;
-
-/** Free bytes for this user in the file system of a folder. */
-export const freeBytes = async (folder: string) => {
-  const { bavail, bsize } = await statfs(folder);
-  return bavail * bsize;
-};
 
 /** A recording, from the command that starts it to its last file. */
 export class Recording {
@@ -25,7 +19,8 @@ export class Recording {
   private feed: RunningFeed | null = null;
   private failure: Failure | null = null;
   stopping = false;
-  private watch: NodeJS.Timeout | undefined;
+  private finishing = false;
+  private watch: DiskWatch;
 
   private current: MediaFile | null = null;
   /** The part before, until the last of its sound has come. */
@@ -42,10 +37,19 @@ export class Recording {
     private request: RecordingStart,
     private encoders: Encoders,
     private signal: Signal,
-    private readFreeBytes: (folder: string) => Promise<number>,
+    private tell: Tell,
+    private disk: Disk,
   ) {
     this.ended = new Promise(resolve => {
       this.settle = resolve;
+    });
+    const currentFile = () => this.current?.options.path;
+    this.watch = new DiskWatch(disk, request.file.folder, currentFile, failure =>
+      this.fail(failure),
+    );
+    void this.watch.lost.then(() => {
+      this.fail(diskSilent);
+      void this.finish(diskSilent);
     });
     signal('starting');
     void this.start();
@@ -71,12 +75,13 @@ export class Recording {
       const error = `The format ${request.file.format} can't hold this recording`;
       return this.finish({ code: code.unsupported, error });
     }
+    await this.watch.look();
+    if (this.finishing) return;
     try {
       await this.reserve(performance.now(), request.file.overwriteIfExists);
     } catch {
       return this.finish(unwritable(request.file.folder));
     }
-    await this.watchDisk();
     if (this.stopping || this.failure) return this.finish(null);
 
     this.feed = this.encoders.join(
@@ -89,13 +94,14 @@ export class Recording {
       },
       {
         onStart: () => this.signal('start'),
-        onPacket: packet => this.onPacket(packet),
-        onEnd: error => void this.finish(error ? { code: code.other, error } : null),
+        onPacket: packet => this.onPacket(withoutFiller(packet)),
+        onEnd: failure => void this.finish(failure),
       },
     );
   }
 
   private onPacket(packet: Packet) {
+    if (this.finishing) return;
     const startsPart = isKeyPicture(packet) && this.next;
     if (startsPart && (!this.current || packet.time >= startsPart.from - 1)) {
       this.startPart(startsPart.path, packet.time);
@@ -108,7 +114,7 @@ export class Recording {
     (isLate ? previous : current)?.write(packet);
 
     this.splitByRule(current, packet.time);
-    if (current.diskFull) this.fail({ code: code.diskFull, error: 'The disk is full' });
+    if (current.diskFull) this.fail(diskFull);
     else if (current.waiting > mostWaitingBytes) {
       this.fail({ code: code.other, error: "The disk can't keep up with the recording" });
     }
@@ -124,11 +130,12 @@ export class Recording {
       format: findFormat(this.request.file.format)!,
       packets: this.feed!.format,
       sound: this.request.audio,
+      patienceMs: this.disk.patienceMs,
+      warn: message => this.tell({ report: 'log', level: 'warn', message }),
     });
-    const { closed } = this.current;
-    void closed.then(error => {
-      if (error) this.fail(this.toFailure(error));
-    });
+    const { closed, writer } = this.current;
+    if (writer) this.tell({ report: 'recording-file-opened', file: path, writer });
+    void closed.then(failure => failure && this.fail(failure));
     if (this.earlySplit !== null) this.prepareNext(this.earlySplit);
     this.earlySplit = null;
   }
@@ -137,11 +144,25 @@ export class Recording {
     const file = this.previous;
     if (!file) return;
     this.previous = null;
-    const ended = file.end();
+    const completed = this.complete(file);
     this.announced = this.announced.then(async () => {
-      await ended;
-      this.signal('wrote', { file: file.options.path });
+      if (await completed) this.announce(file);
     });
+  }
+
+  /** False when there is no file to announce. */
+  private async complete(file: MediaFile): Promise<boolean> {
+    const { path } = file.options;
+    const failure = await file.end();
+    if (failure) {
+      this.fail(failure);
+      this.failure ??= failure;
+    }
+    return failure !== diskSilent && !(await isGone(path)) && !(await removeEmptyFile(path));
+  }
+
+  private announce({ options: { path }, durationMs }: MediaFile) {
+    this.signal('wrote', { file: path, durationMs });
   }
 
   private splitByRule(part: MediaFile, now: EngineTime) {
@@ -173,19 +194,6 @@ export class Recording {
     this.next = { path: await reserveFile(file.folder, name, extension, overwrite), from };
   }
 
-  /** One question at a time: those to a disk that no longer answers would hold up all other files. */
-  private async watchDisk() {
-    const free = await this.readFreeBytes(this.request.file.folder).catch(() => null);
-    if (free !== null && free < leastFreeBytes) {
-      this.fail({ code: code.diskFull, error: 'The disk is full' });
-    }
-    if (!this.stopping) this.watch = setTimeout(() => void this.watchDisk(), 1000);
-  }
-
-  private toFailure({ kind, message }: { kind: 'disk full' | 'other'; message: string }): Failure {
-    return { code: kind === 'disk full' ? code.diskFull : code.other, error: message };
-  }
-
   /** Ends in order, so that everything up to now stays playable. */
   private fail(failure: Failure) {
     if (this.failure || this.stopping) return;
@@ -194,19 +202,31 @@ export class Recording {
   }
 
   private async finish(failure: Failure | null) {
-    clearTimeout(this.watch);
-    this.failure ??= failure;
+    if (this.finishing) return;
+    this.finishing = true;
     this.stopping = true;
+    this.failure ??= failure;
+    const lost = this.watch.lost.then(() => {
+      this.failure ??= diskSilent;
+      return null;
+    });
+    const last = await Promise.race([this.closeFiles(), lost]);
+    this.watch.close();
+    this.tell({ report: 'recording-files-closed' });
+    this.signal('stop', this.failure ?? {});
+    if (last) this.announce(last);
+    this.settle();
+  }
+
+  /** Gives the last part, which is announced after the end. */
+  private async closeFiles(): Promise<MediaFile | null> {
     this.closePrevious();
-    const last = this.current;
-    const error = await last?.end();
-    if (error) this.failure ??= this.toFailure(error);
+    const { current } = this;
+    this.current = null;
+    const exists = current && (await this.complete(current));
     await this.preparing;
     if (this.next) await removeEmptyFile(this.next.path);
     await this.announced;
-    const isEmpty = !last || (await removeEmptyFile(last.options.path));
-    this.signal('stop', this.failure ?? {});
-    if (!isEmpty) this.signal('wrote', { file: last.options.path });
-    this.settle();
+    return exists ? current : null;
   }
 }

@@ -1,10 +1,14 @@
+import { rm } from 'node:fs/promises';
 import type { EngineTime } from 'engine/process/parts';
 import type { ReplayStart } from 'engine/protocol';
+import { within } from 'util/time';
+import type { Disk } from './disk-watch';
 import type { Encoders, RunningFeed } from './encoders';
-import { fileName, removeEmptyFile, reserveFile } from './file-names';
+import { fileName, reserveFile } from './file-names';
+import { withoutFiller } from './filler';
 import { findFormat, MediaFile } from './media-file';
 import { isKeyPicture, mostKeptBytes, type Packet, pictureTrack } from './packets';
-import { code, type Signal, unwritable } from './signals';
+import { code, type Failure, type Signal, unwritable } from './signals';
 
 /** Keeps the last seconds encoded in memory and writes them to a file on request. */
 export class ReplayBuffer {
@@ -25,6 +29,8 @@ export class ReplayBuffer {
     private request: ReplayStart,
     encoders: Encoders,
     private signal: Signal,
+    private warn: (message: string) => void,
+    private disk: Disk,
   ) {
     this.ended = new Promise(resolve => {
       this.settle = resolve;
@@ -45,8 +51,8 @@ export class ReplayBuffer {
       },
       {
         onStart: () => signal('start'),
-        onPacket: packet => this.onPacket(packet),
-        onEnd: error => this.finish(error ? { code: code.other, error } : {}),
+        onPacket: packet => this.onPacket(withoutFiller(packet)),
+        onEnd: failure => this.finish(failure),
       },
     );
   }
@@ -109,34 +115,38 @@ export class ReplayBuffer {
     const { file, prefix, suffix, audio } = this.request;
     const container = findFormat(file.format)!;
     const name = fileName(file, new Date(), prefix, suffix);
+    const { patienceMs } = this.disk;
     let path: string;
     try {
-      path = await reserveFile(file.folder, name, container.extension, file.overwriteIfExists);
+      const reserved = reserveFile(file.folder, name, container.extension, file.overwriteIfExists);
+      path = await within(patienceMs, reserved);
     } catch {
       this.signal('writing_error', unwritable(file.folder));
       return;
     }
-    const output = new MediaFile({ path, from, format: container, packets: format, sound: audio });
+    const output = new MediaFile({
+      path,
+      from,
+      format: container,
+      packets: format,
+      sound: audio,
+      patienceMs,
+      warn: this.warn,
+    });
     for (const packet of packets) output.write(packet);
-    const error = await output.end();
-    if (!error) this.signal('wrote', { file: path });
-    else {
-      await removeEmptyFile(path);
-      const full = error.kind === 'disk full';
-      this.signal('writing_error', {
-        code: full ? code.diskFull : code.other,
-        error: error.message,
-      });
-    }
+    const failure = await output.end();
+    if (!failure) return this.signal('wrote', { file: path, durationMs: output.durationMs });
+    await within(patienceMs, rm(path, { force: true })).catch(() => {});
+    this.signal('writing_error', failure);
   }
 
-  private finish(result: { code?: number; error?: string }) {
+  private finish(failure: Failure | null) {
     this.stopping = true;
     // the encoder has given all that it had
     for (const until of this.requests.splice(0)) this.write(until);
     this.packets = [];
     void this.writing.then(() => {
-      this.signal('stop', result);
+      this.signal('stop', failure ?? {});
       this.settle();
     });
   }

@@ -15,6 +15,7 @@ export const encoder = (canvas: Canvas = testCanvas): EncoderSettings => ({
   preset: 'veryfast',
   rateControl: 'CBR',
   bitrate: 1000,
+  fillsToRate: true,
   crf: 23,
   keyframeSeconds: 1,
   profile: '',

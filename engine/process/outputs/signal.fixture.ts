@@ -124,6 +124,10 @@ export interface MediaSummary {
   height: number;
   /** Counted by decoding: a file that can't be read to its end fails. */
   frames: number;
+  /** As an ordinary mp4 or mov does, in its header. */
+  statesFrames: boolean;
+  /** From the first picture to the end of the last, at the test canvas's rate. */
+  durationMs: number;
   /** The numbers that the pictures bear. */
   counts: number[];
   /** Milliseconds by which the beeps come after the flashes, one for each full second. */
@@ -139,11 +143,16 @@ const decode = async (file: string, options: string[]) => {
 /** `track` is the sound track to listen to, from 0. */
 export async function inspect(file: string, track = 0): Promise<MediaSummary> {
   const { stdout } = await run('ffprobe', [
-    ...['-v', 'error', '-show_entries', 'stream=codec_name,width,height:frame=pts_time,media_type'],
+    ...[
+      '-v',
+      'error',
+      '-show_entries',
+      'stream=codec_name,width,height,nb_frames:frame=pts_time,media_type',
+    ],
     ...['-of', 'json', `file:${file}`],
   ]);
   const { streams, frames } = JSON.parse(stdout) as {
-    streams: { codec_name: string; width?: number; height?: number }[];
+    streams: { codec_name: string; width?: number; height?: number; nb_frames?: string }[];
     frames: { media_type: string; pts_time: string }[];
   };
   const times = frames.flatMap(frame =>
@@ -164,6 +173,8 @@ export async function inspect(file: string, track = 0): Promise<MediaSummary> {
     width: streams[0].width ?? 0,
     height: streams[0].height ?? 0,
     frames: times.length,
+    statesFrames: Number(streams[0].nb_frames) === times.length,
+    durationMs: times.at(-1)! - times[0] + 1000 / testCanvas.frameRate,
     counts: times.map((_, index) => Math.round((brightness(index, 1) - darkest) / countStep)),
     soundOffsets: flashes.flatMap(flash => {
       const beep = beeps.find(time => Math.abs(time - flash) < 400);

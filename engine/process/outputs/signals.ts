@@ -10,6 +10,7 @@ export const code = {
   disconnected: -5,
   unsupported: -6,
   diskFull: -7,
+  hardwareEncoder: -65,
   other: -4,
 } as const;
 
@@ -20,15 +21,15 @@ export interface Failure {
 
 export type Signal = (
   signal: OutputSignalName,
-  details?: Partial<Failure> & { file?: string },
+  details?: Partial<Failure> & { file?: string; durationMs?: number },
 ) => void;
 
 export const signalsOf =
   (tell: Tell, output: Pick<OutputSignalInfo, 'type' | 'service'>): Signal =>
-  (signal, { file, ...failure } = {}) =>
+  (signal, { file, ...details } = {}) =>
     tell({
       report: 'output',
-      info: { ...output, signal, code: code.success, error: '', ...failure },
+      info: { ...output, signal, code: code.success, error: '', ...details },
       ...(file ? { file } : {}),
     });
 
@@ -36,3 +37,11 @@ export const unwritable = (folder: string): Failure => ({
   code: code.badPath,
   error: `Unable to write to ${folder}. Make sure you're using a recording path which your user account is allowed to write to`,
 });
+
+export const diskFull: Failure = { code: code.diskFull, error: 'The disk is full' };
+
+export const diskSilent: Failure = { code: code.other, error: 'The disk no longer answers' };
+
+/** What a command that failed has to say; one that was killed says nothing. */
+export const reasonOfEnd = (errors: string, exitCode: number | null, signal: string | null) =>
+  errors.trim() || (signal ? `it was ended by ${signal}` : `it ended with the code ${exitCode}`);

@@ -1,10 +1,14 @@
 import { execFileSync } from 'node:child_process';
 import { randomUUID } from 'node:crypto';
+import { statSync } from 'node:fs';
 import type { StreamStart } from 'engine/protocol';
+import { makeFolder } from 'test/helpers/folder';
 import { RtmpServer } from 'test/stand-ins/rtmp-server';
+import { startSlowLink } from 'test/stand-ins/slow-link';
 import { sleep } from 'util/time';
 import { afterAll, beforeAll, describe, expect, test, vi } from 'vitest';
-import { encoder, streamTo } from './requests.fixture';
+import { encoder, recordingTo, replaysTo, streamTo } from './requests.fixture';
+import { defaultLimits } from './rtmp/publisher';
 import { inspect, missingPictures, testCanvas } from './signal.fixture';
 import { TestStudio } from './studio.fixture';
 
@@ -30,7 +34,9 @@ describe.concurrent('a stream', () => {
     const key = randomUUID();
     studio.apply(start(streamTo(server.address, { key })));
     await studio.until('default', 'start');
-    await sleep(3000);
+    await sleep(2000);
+    studio.outputs.figures();
+    await sleep(1000);
     const commands = execFileSync('ps', ['-eo', 'args='], { encoding: 'utf8' });
     const figures = studio.outputs.figures();
     studio.apply(stop());
@@ -48,6 +54,58 @@ describe.concurrent('a stream', () => {
     expect(media.soundOffsets.length).toBeGreaterThan(1);
     for (const offset of media.soundOffsets) expect(Math.abs(offset)).toBeLessThan(40);
   });
+
+  test('keeps its rate in a calm scene, while files of the same encoder stay small', async () => {
+    const studio = new TestStudio();
+    const folder = makeFolder();
+    studio.apply(
+      { op: 'start-output', start: recordingTo(folder, { encoderOf: 'stream' }) },
+      { op: 'start-output', start: { ...replaysTo(folder, 20), encoderOf: 'stream' } },
+    );
+    await studio.until('recording', 'start');
+    studio.apply(start(streamTo(server.address, { key: 'calm' })));
+    await studio.until('default', 'start');
+    await sleep(5000);
+    studio.apply({ op: 'save-replay' });
+    await studio.close();
+
+    const kilobits = async (file: string) =>
+      (statSync(file).size * 8) / (await inspect(file)).durationMs;
+    expect(await kilobits((await server.recordings('calm'))[0])).toBeGreaterThan(900);
+    expect(await kilobits(studio.files('recording')[0])).toBeLessThan(300);
+    expect(await kilobits(studio.files('replay-buffer')[0])).toBeLessThan(300);
+  });
+
+  test.each([
+    { name: 'half', bitrate: 4000, carries: 2000 },
+    { name: 'a tenth', bitrate: 12_000, carries: 1200 },
+  ])(
+    'over a link of $name of its rate drops pictures and stays live',
+    async ({ bitrate, carries }) => {
+      const link = await startSlowLink(server.port, carries);
+      const studio = new TestStudio(undefined, { limits: { ...defaultLimits, silenceMs: 4000 } });
+      const video = { ...encoder(), bitrate };
+      studio.apply(
+        start(streamTo(`rtmp://127.0.0.1:${link.port}/live`, { key: randomUUID(), video })),
+      );
+      await studio.until('default', 'start');
+      const readings = [];
+      for (let second = 0; second < 10; second++) {
+        await sleep(1000);
+        readings.push(studio.outputs.figures());
+      }
+      const signals = studio.of('default');
+      studio.apply(stop(true));
+      await studio.close();
+      link.close();
+
+      expect(signals).toEqual(live);
+      expect(readings.at(-1)!.droppedPercentage).toBeGreaterThan(20);
+      const bandwidth = readings.slice(4).reduce((sum, { bandwidth }) => sum + bandwidth, 0) / 6;
+      expect(bandwidth / carries).toBeGreaterThan(0.5);
+      expect(bandwidth / carries).toBeLessThan(1.4);
+    },
+  );
 
   test('runs beside a second one, which its failure does not disturb', async () => {
     const tall = { contextId: 2, width: 180, height: 320, frameRate: 30 };

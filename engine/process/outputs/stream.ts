@@ -8,6 +8,9 @@ import { code, type Failure, type Signal } from './signals';
 
 const codeOf = { unreachable: code.connectFailed, refused: code.refused, lost: code.disconnected };
 
+const soundOf = ({ audio, vodAudio }: StreamStart) =>
+  vodAudio && vodAudio.track !== audio.track ? [audio, vodAudio] : [audio];
+
 /** A stream to one server, from the command that starts it to its end. */
 export class Stream {
   readonly ended: Promise<void>;
@@ -51,7 +54,7 @@ export class Stream {
         picture: 'stream',
         encoderOf: 'stream',
         video: request.video,
-        sound: [request.audio],
+        sound: soundOf(request),
       },
       {
         onStart: () => {
@@ -59,9 +62,9 @@ export class Stream {
           if (this.delayMs > 0) this.after(this.delayMs, () => this.connect());
         },
         onPacket: packet => this.onPacket(packet),
-        onEnd: error => {
+        onEnd: failure => {
           this.feedEnded = true;
-          if (error) this.end({ code: code.other, error });
+          if (failure) this.end(failure);
           else this.sendDue();
         },
       },
@@ -73,7 +76,7 @@ export class Stream {
   /** Bytes and pictures over all connections of this stream. */
   get counters() {
     return {
-      bytes: this.past.bytes + (this.publisher?.bytesSent ?? 0),
+      bytes: this.past.bytes + (this.publisher?.bytesTaken ?? 0),
       sent: this.past.sent + (this.sender?.sentPictures ?? 0),
       dropped: this.past.dropped + (this.sender?.droppedPictures ?? 0),
     };
@@ -109,8 +112,8 @@ export class Stream {
 
   private onLive(publisher: RtmpPublisher) {
     if (this.state === 'ended') return publisher.destroy();
-    const { audio, video, keepDelayOnReconnect } = this.request;
-    this.sender = new PacketSender(publisher, () => this.feed!.format, video, audio);
+    const { keepDelayOnReconnect } = this.request;
+    this.sender = new PacketSender(publisher, () => this.feed!.format, this.request);
     const first = this.queue.find(isKeyPicture);
     if (this.delayMs > 0 && keepDelayOnReconnect && first) {
       this.delayMs = Math.max(this.delayMs, performance.now() - first.decodeTime);

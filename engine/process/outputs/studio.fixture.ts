@@ -1,8 +1,8 @@
 /** Runs the outputs on test pictures and sound, and keeps what they report. */
 import type { Change, OutputSignalInfo } from 'engine/protocol';
 import { vi } from 'vitest';
+import { realDisk } from './disk-watch';
 import { EngineOutputs, type Surroundings } from './engine-outputs';
-import { freeBytes } from './recording';
 import { defaultLimits } from './rtmp/publisher';
 import { type Canvas, TestSignal, testCanvas } from './signal.fixture';
 import type { Needs } from './thread-messages';
@@ -18,6 +18,7 @@ interface Signalled {
 
 export class TestStudio {
   readonly signals: Signalled[] = [];
+  readonly log: string[] = [];
   readonly signal: TestSignal;
   readonly outputs: EngineOutputs;
 
@@ -25,6 +26,7 @@ export class TestStudio {
     let needs: Needs = { pictures: [], sound: false };
     this.outputs = new EngineOutputs(
       report => {
+        if (report.report === 'log') this.log.push(report.message);
         if (report.report !== 'output') return;
         const { info, file } = report;
         const kind = (info.service ?? info.type) as Kind;
@@ -33,7 +35,7 @@ export class TestStudio {
       changed => {
         needs = changed;
       },
-      { limits: defaultLimits, freeBytes, ...surroundings },
+      { limits: defaultLimits, disk: realDisk, ...surroundings },
     );
     this.signal = new TestSignal(canvases, {
       wants: canvas => needs.pictures.some(({ contextId }) => contextId === canvas),

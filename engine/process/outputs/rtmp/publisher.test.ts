@@ -119,6 +119,7 @@ test.each([
   ['rtmps://a.example/x/y?backup=1', 'k?z=1', 'a.example:443 x/y?backup=1 k?z=1'],
   ['rtmp://[::1]:99/live/', ' k ', '::1:99 live k'],
   ['rtmp://a.example/live/k', '', 'a.example:1935 live k'],
+  ['rtmp://a.example/live/k?token=x', '', 'a.example:1935 live k?token=x'],
   ['rtmp://a.example/live', '', null],
   ['rtmp://a.example', 'k', null],
   ['https://a.example/live', 'k', null],

@@ -3,6 +3,7 @@ import tls from 'node:tls';
 import { type AmfValue, decodeAmf, encodeAmf } from './amf';
 import { ChunkReader, type Message, messageType, writeMessage } from './chunks';
 import { answerLogin } from './login';
+import { SendQueue } from './send-queue';
 import type { StreamTarget } from './target';
 
 export type PublishErrorKind = 'unreachable' | 'refused' | 'lost';
@@ -21,7 +22,7 @@ export interface PublisherLimits {
   connectMs: number;
   /** A server may accept and hang up at once. */
   settleMs: number;
-  /** Of a server that no longer answers, or takes nothing. */
+  /** Of a server that neither answers nor takes anything. */
   silenceMs: number;
 }
 
@@ -40,8 +41,8 @@ const control = { pingRequest: 6, pingResponse: 7 };
  * limit, and nothing here ever waits for the server.
  */
 export class RtmpPublisher {
-  bytesSent = 0;
   private socket!: net.Socket;
+  private queue!: SendQueue;
   private reader!: ChunkReader;
   private handshake: Buffer | null = null;
   private login = '';
@@ -52,10 +53,7 @@ export class RtmpPublisher {
   private connectTimer: NodeJS.Timeout;
   private heartbeat: NodeJS.Timeout | undefined;
 
-  /** When each write that the system has not taken yet was made. */
-  private waiting: number[] = [];
-  private lastTaken = 0;
-  private lastPong: number | null = null;
+  private lastPong = 0;
   private settled!: { resolve(): void; reject(error: PublishError): void };
   /** Settles once the server has accepted the stream and the connection has lived a moment. */
   readonly connected = new Promise<void>((resolve, reject) => {
@@ -73,9 +71,13 @@ export class RtmpPublisher {
     this.open();
   }
 
-  /** How long the oldest data has been waiting to be sent. */
+  get bytesTaken() {
+    return this.queue.takenBytes;
+  }
+
+  /** How long what is sent now will wait before the server has it. */
   get waitingMs() {
-    return this.waiting.length > 0 ? performance.now() - this.waiting[0] : 0;
+    return this.queue.waitingMs;
   }
 
   /** `time` is in milliseconds from the start of the stream. */
@@ -101,7 +103,7 @@ export class RtmpPublisher {
           clearTimeout(patience);
           resolve();
         });
-        this.socket.end();
+        this.queue.end();
       });
     }
     this.destroy();
@@ -120,6 +122,7 @@ export class RtmpPublisher {
       ? tls.connect({ host, port, ...(net.isIP(host) ? {} : { servername: host }) })
       : net.connect({ host, port });
     this.socket = socket;
+    this.queue = new SendQueue(socket);
     this.reader = new ChunkReader(message => this.onMessage(message));
     this.handshake = Buffer.alloc(0);
     // one that was replaced has nothing more to say
@@ -211,11 +214,10 @@ export class RtmpPublisher {
 
   private checkServer() {
     const now = performance.now();
-    const silent = this.lastPong !== null && now - this.lastPong > this.limits.silenceMs;
-    const full =
-      this.waiting.length > 0 &&
-      now - Math.max(this.lastTaken, this.waiting[0]) > this.limits.silenceMs;
-    if (silent || full) return this.fail('The server no longer answers');
+    // On a slow link an answer comes long after its question.
+    const lastSignOfLife = Math.max(this.lastPong, this.queue.lastTaken);
+    if (now - lastSignOfLife > this.limits.silenceMs)
+      return this.fail('The server no longer answers');
     const time = Buffer.alloc(4);
     time.writeUInt32BE(Math.floor(now) >>> 0);
     this.sendControl(control.pingRequest, time);
@@ -241,7 +243,8 @@ export class RtmpPublisher {
     if (state === 'closed') return;
     this.destroy();
     // answers of a server can repeat the key
-    const message = reason.replaceAll(this.target.key, '…');
+    const { key } = this.target;
+    const message = reason.replaceAll(key, '…').replaceAll(key.split('?')[0] || key, '…');
     if (state === 'live') this.onLost(new PublishError('lost', message));
     else {
       // a server that let us in and then hangs up refuses the stream
@@ -264,18 +267,6 @@ export class RtmpPublisher {
   private write(type: number, time: number, streamId: number, parts: Buffer[]) {
     if (this.state === 'closed') return;
     const pieces = writeMessage(type, Math.round(time) >>> 0, streamId, parts, chunkSize);
-    this.waiting.push(performance.now());
-    this.socket.cork();
-    pieces.forEach((piece, index) => {
-      this.bytesSent += piece.length;
-      const isLast = index === pieces.length - 1;
-      this.socket.write(piece, isLast ? () => this.onTaken() : undefined);
-    });
-    this.socket.uncork();
-  }
-
-  private onTaken() {
-    this.waiting.shift();
-    this.lastTaken = performance.now();
+    this.queue.write(Buffer.concat(pieces));
   }
 }

@@ -24,11 +24,12 @@ export function parseTarget(
   if (!parsed?.hostname || (!secure && parsed.protocol !== 'rtmp:')) return null;
 
   const path = parsed.pathname.split('/').filter(Boolean);
-  // a whole address in the server's field names the stream at its end
-  const name = key.trim() || (path.length > 1 ? path.pop()! : '');
+  // a whole address in the server's field names the stream at its end, with its parameters
+  const isWhole = !key.trim() && path.length > 1;
+  const name = isWhole ? path.pop() + parsed.search : key.trim();
   if (!name || path.length === 0) return null;
 
-  const application = path.join('/') + parsed.search;
+  const application = path.join('/') + (isWhole ? '' : parsed.search);
   const port = Number(parsed.port) || (secure ? 443 : 1935);
   return {
     secure,

@@ -1,0 +1,72 @@
+import { stat, statfs } from 'node:fs/promises';
+import { code, diskFull, type Failure } from './signals';
+
+const leastFreeBytes = 100e6;
+const lookEveryMs = 1000;
+
+/** What the tests of rare failures replace. */
+export interface Disk {
+  /** For this user, in the file system of a folder. */
+  freeBytes(folder: string): Promise<number>;
+  /** A disk that neither answers nor takes anything for so long is given up. */
+  patienceMs: number;
+}
+
+export const realDisk: Disk = {
+  async freeBytes(folder) {
+    const { bavail, bsize } = await statfs(folder);
+    return bavail * bsize;
+  },
+  patienceMs: 10_000,
+};
+
+export const fileGone = (file: string): Failure => ({
+  code: code.other,
+  error: `The file ${file} was deleted or moved while it was written`,
+});
+
+/** Whoever writes to a file doesn't notice when it is deleted. */
+export const isGone = (file: string) =>
+  stat(file).then(
+    () => false,
+    (error: NodeJS.ErrnoException) => error.code === 'ENOENT' || error.code === 'ENOTDIR',
+  );
+
+/** Looks after the disk while files are written to it. */
+export class DiskWatch {
+  /** Settles when the disk has stopped answering: nothing that needs it will ever end. */
+  readonly lost: Promise<void>;
+  private onLost!: () => void;
+  private timer: NodeJS.Timeout | undefined;
+  private closed = false;
+
+  constructor(
+    private disk: Disk,
+    private folder: string,
+    private currentFile: () => string | undefined,
+    private onFailure: (failure: Failure) => void,
+  ) {
+    this.lost = new Promise(resolve => {
+      this.onLost = resolve;
+    });
+  }
+
+  /** Now and from now on. One question at a time: those that hang hold up all other files. */
+  async look() {
+    if (this.closed) return;
+    this.timer = setTimeout(this.onLost, this.disk.patienceMs);
+    const file = this.currentFile();
+    const free = await this.disk.freeBytes(this.folder).catch(() => null);
+    const gone = file !== undefined && (await isGone(file));
+    clearTimeout(this.timer);
+    if (this.closed) return;
+    this.timer = setTimeout(() => void this.look(), lookEveryMs);
+    if (gone) this.onFailure(fileGone(file));
+    else if (free !== null && free < leastFreeBytes) this.onFailure(diskFull);
+  }
+
+  close() {
+    this.closed = true;
+    clearTimeout(this.timer);
+  }
+}

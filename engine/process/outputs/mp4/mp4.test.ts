@@ -1,0 +1,64 @@
+import { execFileSync } from 'node:child_process';
+import { readFileSync, truncateSync, writeFileSync } from 'node:fs';
+import { join } from 'node:path';
+import { makeFolder } from 'test/helpers/folder';
+import { expect, test } from 'vitest';
+import { findFormat } from '../media-file';
+import { addIndex } from '.';
+
+/** With reordered and missing pictures, and a second sound track that begins late. */
+function record(format: string) {
+  const file = join(makeFolder(), `film.${format}`);
+  execFileSync('ffmpeg', [
+    ...['-v', 'error', '-f', 'lavfi', '-i', 'testsrc2=s=160x90:r=30:d=4'],
+    ...['-f', 'lavfi', '-i', 'sine=d=4', '-itsoffset', '0.3', '-f', 'lavfi', '-i', 'sine=880:d=3'],
+    ...['-map', '0', '-map', '1', '-map', '2', '-vf', 'select=not(between(n\\,40\\,50))'],
+    ...['-fps_mode', 'vfr', '-g', '30', ...findFormat(format)!.arguments, file],
+  ]);
+  return file;
+}
+
+const probe = (file: string, entries: string, ...options: string[]) =>
+  execFileSync(
+    'ffprobe',
+    ['-v', 'error', ...options, '-show_entries', entries, '-of', 'csv=p=0', file],
+    { encoding: 'utf8' },
+  )
+    .split('\n')
+    .filter(Boolean);
+
+/** The line of a packet that is skipped at the start comes broken in two. */
+const packets = (file: string) =>
+  probe(file, 'packet=stream_index,pts,dts,data_hash', '-show_data_hash', 'md5')
+    .join('\n')
+    .replaceAll(',\n,', ',')
+    .split('\n')
+    .sort();
+const keyFrames = (file: string) => probe(file, 'packet=flags', '-select_streams', 'v');
+
+test.each(['mp4', 'mov'])('an %s keeps every packet at its time', async format => {
+  const file = record(format);
+  const before = { packets: packets(file), keyFrames: keyFrames(file), bytes: readFileSync(file) };
+  await addIndex(file);
+
+  expect(probe(file, 'stream=nb_frames', '-select_streams', 'v')).toEqual(['109']);
+  expect(Number(probe(file, 'format=duration'))).toBeCloseTo(4, 1);
+  expect(packets(file)).toEqual(before.packets);
+  expect(keyFrames(file)).toEqual(before.keyFrames);
+
+  // as it was just before the last write
+  const appended = readFileSync(file).subarray(before.bytes.length);
+  writeFileSync(file, Buffer.concat([before.bytes, appended]));
+  expect(packets(file)).toEqual(before.packets);
+});
+
+test('a file that is torn or already ordinary stays as it is', async () => {
+  const [torn, ordinary] = [record('mp4'), record('mp4')];
+  truncateSync(torn, readFileSync(torn).length - 2000);
+  await addIndex(ordinary);
+  for (const file of [torn, ordinary]) {
+    const before = readFileSync(file);
+    await expect(addIndex(file)).rejects.toThrow();
+    expect(readFileSync(file).equals(before)).toBe(true);
+  }
+});
