@@ -1,12 +1,15 @@
+import { join } from 'node:path';
 import { Subject } from 'rxjs';
 import type { TcpServerService } from 'services/api/tcp-server';
 import { Inject, mutation, StatefulService } from 'services/core';
+import { getAddress } from 'services/hosts';
 import type { MetricsService } from 'services/metrics';
 import type { SceneCollectionsService } from 'services/scene-collections';
 import { track } from 'services/usage-statistics/track';
 import type { WindowsService } from 'services/windows';
 import { getIpc, getStartRecord } from 'shell/client/ipc';
 import { isDevelopment } from 'util/build-mode';
+import { downloadFile } from 'util/download';
 import { sleep } from 'util/time';
 import { type LoadingModeOptions, RunInLoadingMode } from './run-in-loading-mode';
 import { Shutdown } from './shutdown';
@@ -81,6 +84,15 @@ export class AppService extends StatefulService<AppState> {
       this.running--;
       if (this.running === 0 && !this.isEnding) this.leaveLoadingMode();
     }
+  }
+
+  /** The engine reads from it which windows are games. */
+  downloadAutoGameCaptureConfig(): Promise<void> {
+    const name = 'game_capture_list.json';
+    return downloadFile(
+      getAddress('productCdn', `/configs/${name}`),
+      join(this.appDataDirectory, name),
+    );
   }
 
   @track('app_close')

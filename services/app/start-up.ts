@@ -1,9 +1,7 @@
-import { join } from 'node:path';
 import type { IpcServerService } from 'services/api/ipc-server';
 import type { TcpServerService } from 'services/api/tcp-server';
 import { getServiceInstance, Inject } from 'services/core';
 import type { CrashReporterService } from 'services/crash-reporter';
-import { getAddress } from 'services/hosts';
 import type { OnboardingService } from 'services/onboarding';
 import type { PatchNotesService } from 'services/patch-notes';
 import type { PerformanceService } from 'services/performance';
@@ -12,8 +10,8 @@ import type { SceneCollectionsService } from 'services/scene-collections';
 import type { UserService } from 'services/user';
 import type { VideoEncodingOptimizationService } from 'services/video-encoding-optimizations';
 import { getStartRecord } from 'shell/client/ipc';
-import { downloadFile } from 'util/download';
 import { describeFailure } from 'util/requests';
+import type { AppService } from './index';
 import { attempt } from './steps';
 
 /**
@@ -21,6 +19,7 @@ import { attempt } from './steps';
  * there is no studio; it does without everything else.
  */
 export class StartUp {
+  @Inject() private appService!: AppService;
   @Inject() private userService!: UserService;
   @Inject() private crashReporterService!: CrashReporterService;
   @Inject() private sceneCollectionsService!: SceneCollectionsService;
@@ -37,7 +36,9 @@ export class StartUp {
     await attempt('Noting the start', () => this.crashReporterService.noteStart());
     // Windows only read its state, so nothing else would start it.
     await attempt('The preferences', () => getServiceInstance('CustomizationService'));
-    void this.downloadAutoGameCaptureConfig();
+    this.appService.downloadAutoGameCaptureConfig().catch(failure => {
+      console.warn(`The list of games could not be updated: ${describeFailure(failure)}`);
+    });
     await attempt('Auto login', () => this.userService.autoLogin());
     await attempt('The report of the last run', () => this.crashReporterService.beginStartup());
     // A login loads them itself.
@@ -54,16 +55,5 @@ export class StartUp {
     await attempt('The record of this run', () => this.crashReporterService.endStartup());
     await attempt('Links', () => this.protocolLinksService.start(getStartRecord().argv));
     return onboarded;
-  }
-
-  /** The engine reads from it which windows are games. */
-  private async downloadAutoGameCaptureConfig() {
-    const name = 'game_capture_list.json';
-    const path = join(getStartRecord().paths.userData, name);
-    try {
-      await downloadFile(getAddress('productCdn', `/configs/${name}`), path);
-    } catch (failure) {
-      console.warn(`The list of games could not be updated: ${describeFailure(failure)}`);
-    }
   }
 }

@@ -1,5 +1,6 @@
 import { existsSync, readdirSync, readFileSync } from 'node:fs';
 import { join } from 'node:path';
+import { fallbackDictionary } from 'app/i18n/fallback-dictionary';
 import { Global } from 'obs-api';
 import { getServiceInstance, mutation, PersistentStatefulService } from 'services/core';
 import { getIpc, getStartRecord } from 'shell/client/ipc';
@@ -51,7 +52,7 @@ export class I18nService extends PersistentStatefulService<I18nState> {
     if (this.isLoaded) return;
     const wanted = this.state.locale || LANG_CODE_MAP[getStartRecord().locale] || fallbackLocale;
     const locale = this.localeIsSupported(wanted) ? wanted : fallbackLocale;
-    if (locale !== fallbackLocale) this.loadedDictionaries[locale] = this.readDictionary(locale);
+    this.loadDictionary(locale);
     Global.locale = locale;
     this.SET_LOCALE(locale);
     this.SET_LOCALE_LIST(
@@ -68,6 +69,17 @@ export class I18nService extends PersistentStatefulService<I18nState> {
   setLocale(locale: string) {
     this.SET_LOCALE(locale);
     getIpc().send('restartApp', []);
+  }
+
+  getFallbackLocale() {
+    return fallbackLocale;
+  }
+
+  /** Read once. English is part of the program. */
+  loadDictionary(locale: string): Dictionary {
+    if (locale === fallbackLocale) return fallbackDictionary;
+    this.loadedDictionaries[locale] ??= this.readDictionary(locale);
+    return this.loadedDictionaries[locale];
   }
 
   /** Without English, which every window has from the start. */

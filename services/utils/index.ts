@@ -2,6 +2,7 @@ import { getIpc, getStartRecord } from 'shell/client/ipc';
 import { getEnvironment, isDevelopment } from 'util/build-mode';
 import { getChangedParams, getDeepChangedParams } from 'util/records';
 import { sleep } from 'util/time';
+import { getWindowHandle } from './window-handle';
 
 export { $i } from './media';
 export { byOS, getOS, OS } from './operating-system';
@@ -17,6 +18,24 @@ export class Utils {
   /** The main process's environment. */
   static get env() {
     return getEnvironment();
+  }
+
+  static getUrlParams(url: string): Record<string, string> {
+    return Object.fromEntries(new URL(url).searchParams);
+  }
+
+  /** The worker has no address, and no parameter but its `windowId`. */
+  static getCurrentUrlParams(): Record<string, string> {
+    const params = globalThis.location ? Utils.getUrlParams(location.href) : {};
+    return { ...params, windowId: Utils.getWindowId() };
+  }
+
+  static getMainWindow() {
+    return getWindowHandle('main');
+  }
+
+  static getChildWindow() {
+    return getWindowHandle('child');
   }
 
   static getWindowId() {
@@ -41,6 +60,10 @@ export class Utils {
 
   static isDevMode() {
     return isDevelopment();
+  }
+
+  static get isProduction() {
+    return !isDevelopment();
   }
 
   static isTestMode() {

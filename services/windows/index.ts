@@ -196,6 +196,10 @@ export class WindowsService extends StatefulService<WindowsState> {
     }
   }
 
+  getWindowBounds(windowId: string) {
+    return this.desktop.find(windowId)?.bounds;
+  }
+
   getMainWindowDisplay() {
     return this.desktop.displayOf('main');
   }

@@ -1,0 +1,9 @@
+/** Large libraries, loaded when they are first needed so that the start doesn't wait for them. */
+
+export const importSocketIOClient = () => import('socket.io-client');
+
+/** Worker only. */
+export const importExtractZip = async () => (await import('./extract-zip')).extractZip;
+
+/** Worker only. */
+export const importArchiver = () => import('yazl');
