@@ -1,6 +1,7 @@
 import { BrowserPipe } from 'util/browser-pipe';
 import { Desktop } from './desktop';
 import { Frames } from './frames';
+import { reloadUntilReached } from './page-recovery';
 import { PageServer } from './page-server';
 import { plainDisplay } from './plain-display';
 import { SystemPrograms } from './system-programs';
@@ -41,9 +42,11 @@ export async function createShell(options: ShellOptions): Promise<Shell> {
     release();
     throw new Error(how);
   });
+  // The browser keeps them in its network process, and loses them with that.
+  const setCookies = () => browser.send('Storage.setCookies', { cookies: server.cookies });
   const prepared = Promise.all([
     frames.ready,
-    browser.send('Storage.setCookies', { cookies: server.cookies }),
+    setCookies(),
     ...['clipboard-read', 'clipboard-write'].map(name =>
       browser.send('Browser.setPermission', {
         origin: server.origin,
@@ -78,6 +81,7 @@ export async function createShell(options: ShellOptions): Promise<Shell> {
       );
       const window = new BrowserWindow(++lastId, address, frame, windowOptions, options, ask);
       windows.push(window);
+      window.channel.onCutOff = () => void reloadUntilReached(window, setCookies);
       window.onClosed(() => {
         windows.splice(windows.indexOf(window), 1);
         frames.close(frame);

@@ -23,6 +23,8 @@ interface BlockingCall {
 
 /** The main process's end of the messages of one window, whichever page it shows. */
 export class PageChannel {
+  onCutOff = () => {};
+
   /** Known only to the page that the window shows now. */
   private key = '';
   private socket: WebSocket | null = null;
@@ -57,9 +59,19 @@ export class PageChannel {
     return this.call !== null && !this.call.answered;
   }
 
+  /** The page that the window shows has had its socket, and lost it. */
+  get isCutOff() {
+    return this.socket !== null && this.socket.readyState === this.socket.CLOSED;
+  }
+
   connect(socket: WebSocket) {
     this.socket = socket;
     socket.on('message', text => this.receive(String(text)));
+    socket.on('close', () => {
+      if (this.socket !== socket) return;
+      this.refuseCall();
+      this.onCutOff();
+    });
     for (const text of this.waiting) socket.send(text);
     this.waiting = [];
   }
@@ -72,6 +84,7 @@ export class PageChannel {
   replyTo(id: number): Promise<string> {
     const call = this.callOf(id);
     call.parked = true;
+    if (this.isCutOff) this.refuseCall();
     return call.reply;
   }
 
@@ -92,6 +105,11 @@ export class PageChannel {
     else if (reply.error !== undefined) {
       this.options.log('error', `Message "${channel}" failed: ${reply.error}`);
     }
+  }
+
+  /** It may have been lost with the socket, and a page that is blocked can't be loaded again. */
+  private refuseCall() {
+    if (this.isBlocked) this.call?.answer({ id: this.call.id, error: 'The connection was lost' });
   }
 
   private callOf(id: number): BlockingCall {

@@ -60,6 +60,7 @@ export class BrowserWindow implements ShellWindow {
       }),
       page.on('Inspector.targetCrashed', () => {
         log('error', `The page ${address} crashed`);
+        this.channel.endPage();
         // One that crashes again at once would do so for ever.
         if (Date.now() - this.lastCrash > 10_000) this.reload();
         this.lastCrash = Date.now();

@@ -2,6 +2,7 @@ import { existsSync, mkdirSync, readFileSync, writeFileSync } from 'node:fs';
 import { join } from 'node:path';
 import { type PrivateDisplay, startDisplay } from 'test/helpers/display';
 import { makeFolder } from 'test/helpers/folder';
+import { Preview } from 'test/helpers/preview';
 import { isRunning, type RunningProcess, RunningStudio, waitFor } from 'test/helpers/studio';
 import { sleep } from 'util/time';
 import { afterAll, afterEach, beforeAll, expect, test } from 'vitest';
@@ -98,6 +99,20 @@ test.each([
 
   await start({ folder });
   expect(await evaluate(theme)).toBe('day-theme');
+});
+
+test('after a kill of the network process the windows work again', async () => {
+  await start();
+  await waitFor('the dialog window', () =>
+    studio.evaluate('child', `'sm' in globalThis`).catch(() => false),
+  );
+  process.kill(find(/network\.mojom\.NetworkService/)!.pid, 'SIGKILL');
+  const setTheme = `(sm.getResource('CustomizationService').setTheme('day-theme'), ${theme})`;
+  await waitFor('a call', async () => (await evaluate(setTheme)) === 'day-theme');
+  await waitFor('its change in the other window', async () => {
+    return (await studio.evaluate('child', theme).catch(() => null)) === 'day-theme';
+  });
+  await (await Preview.find(studio)).shows(960, 540, [0, 0, 0]);
 });
 
 test('a call waits for a worker that is still starting; when that dies, the user is told', async () => {
