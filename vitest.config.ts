@@ -1,7 +1,15 @@
+import { availableParallelism, totalmem } from 'node:os';
 import { defineConfig } from 'vitest/config';
 
 /** These keep time with real programs, so they don't share the processors with many others. */
 const timed = '{engine/process,shell}/**/*.test.ts';
+/** These measure what the whole program makes in real time: each has the machine to itself. */
+const timedRuns = 'test/runs/engine*.run.ts';
+/** A studio with its display wants two processors and 2 GB. */
+const studiosAtOnce = Math.max(
+  1,
+  Math.floor(Math.min(4, availableParallelism() / 2, totalmem() / 2 ** 31)),
+);
 const slow = { testTimeout: 60_000, hookTimeout: 60_000 };
 
 export default defineConfig({
@@ -34,10 +42,22 @@ export default defineConfig({
         test: {
           name: 'program',
           include: ['test/runs/*.run.ts'],
+          exclude: [timedRuns],
+          globalSetup: 'scripts/build.mjs',
+          maxWorkers: studiosAtOnce,
+          ...slow,
+          sequence: { groupOrder: 2 },
+        },
+      },
+      {
+        extends: true,
+        test: {
+          name: 'timed program',
+          include: [timedRuns],
           globalSetup: 'scripts/build.mjs',
           fileParallelism: false,
           ...slow,
-          sequence: { groupOrder: 2 },
+          sequence: { groupOrder: 3 },
         },
       },
     ],

@@ -6,11 +6,11 @@
 import { readdirSync } from 'node:fs';
 import { join, parse } from 'node:path';
 import { fileURLToPath } from 'node:url';
+import { build } from './build.mjs';
 import { setUp } from './setup.mjs';
 
 setUp({ forTests: true });
-const { build } = await import('./build.mjs');
-await build();
+build();
 const { createServer, createServerModuleRunner } = await import('vite');
 
 // Rows are TypeScript and import the studio's own modules.

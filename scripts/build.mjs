@@ -1,4 +1,5 @@
 /** Builds what `npm start` runs into dist/. With nothing changed it only compares file times. */
+import { spawnSync } from 'node:child_process';
 import { createHash } from 'node:crypto';
 import { existsSync, readdirSync, readFileSync, rmSync, statSync, writeFileSync } from 'node:fs';
 import { join } from 'node:path';
@@ -21,6 +22,7 @@ const sources = [
   'scripts/build-compositor.mjs',
   'scripts/build-presets.mjs',
   'scripts/build.mjs',
+  'scripts/bundle.mjs',
   'scripts/first-scripts.mjs',
   'scripts/icon-font.mjs',
   'scripts/page-guards.mjs',
@@ -45,15 +47,19 @@ function stampOfSources() {
   return hash.digest('hex');
 }
 
-export async function build() {
+export function build() {
   const stamp = stampOfSources();
   if (existsSync(stampFile) && readFileSync(stampFile, 'utf8') === stamp) return;
 
   const buildStart = Date.now();
-  process.chdir(root);
-  const { createBuilder } = await import('vite');
-  const builder = await createBuilder({ configFile: join(root, 'vite.config.mjs') });
-  await builder.buildApp();
+  // The bundler's memory ends with its process. Whoever asks gets the same build: under the test
+  // runner's NODE_ENV it would hold the development builds of the libraries.
+  const { status } = spawnSync(process.execPath, ['scripts/bundle.mjs'], {
+    cwd: root,
+    env: { ...process.env, NODE_ENV: 'production' },
+    stdio: 'inherit',
+  });
+  if (status !== 0) throw new Error('The studio could not be built');
   writeFileSync(stampFile, stamp);
   removeOldFiles(buildStart);
 }
@@ -70,4 +76,4 @@ function removeOldFiles(buildStart) {
   }
 }
 
-if (process.argv[1] === fileURLToPath(import.meta.url)) await build();
+if (process.argv[1] === fileURLToPath(import.meta.url)) build();

@@ -3,11 +3,11 @@ import { mkdirSync, writeFileSync } from 'node:fs';
 import { join } from 'node:path';
 import { setTimeout as sleep } from 'node:timers/promises';
 import { fileURLToPath } from 'node:url';
+import { build } from './build.mjs';
 import { setUp } from './setup.mjs';
 
 setUp({ forTests: true });
-const { build } = await import('./build.mjs');
-await build();
+build();
 const { runnerImport } = await import('vite');
 
 const root = fileURLToPath(new URL('..', import.meta.url));

@@ -50,5 +50,7 @@ await runUpdateSteps(() => new Studio({ folders, instance, log }).open());
 
 // A run with its own data is a test, and leaves the user's desktop alone.
 if (!process.env.TARVO_CACHE_DIR) {
-  registerLinkHandler([process.execPath, process.argv[1]], log.error);
+  // A link opens the same build as this one, without the starter that chose it.
+  const mode = `BUILD_MODE=${process.env.BUILD_MODE ?? 'development'}`;
+  registerLinkHandler(['env', mode, process.execPath, process.argv[1]], log.error);
 }

@@ -191,8 +191,10 @@ export class Studio {
   private browserFlags(): string[] {
     const flags = ['--force-ui-direction=ltr', `--class=${ownWindowClass}`];
     if (existsSync(join(this.options.folders.userData, 'HADisable'))) flags.push('--disable-gpu');
-    // Test runs look into the pages.
-    if (process.env.BUILD_MODE === 'test') flags.push('--remote-debugging-port=0');
+    // Test runs look into the pages, also into those of a release.
+    if (process.env.BUILD_MODE === 'test' || process.argv.includes('--inspect-pages')) {
+      flags.push('--remote-debugging-port=0');
+    }
     return flags;
   }
 

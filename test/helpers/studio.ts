@@ -9,6 +9,7 @@ import type { Area } from 'util/rect';
 import { sleep } from 'util/time';
 
 const mainModule = fileURLToPath(new URL('../../dist/main/main.js', import.meta.url));
+const starter = fileURLToPath(new URL('../../scripts/start.mjs', import.meta.url));
 
 export interface StudioOptions {
   /** Holds the data of an earlier run; left out, the run has a new folder of its own. */
@@ -16,6 +17,10 @@ export interface StudioOptions {
   args?: string[];
   /** With the `DISPLAY` of a private display; without one the studio has no windows to show. */
   environment?: NodeJS.ProcessEnv;
+  /** The system's language as the studio sees it, whichever the machine has. */
+  locale?: string;
+  /** Started by `npm start`'s script, as users do. Its pages have `servicesManager` in place of `sm`. */
+  isRelease?: boolean;
 }
 
 /** The whole program, started as a user starts it, with its data in a folder of its own. */
@@ -28,10 +33,18 @@ export class RunningStudio {
   readonly ended: Promise<number | null>;
   private browser: Browser | null = null;
 
-  constructor({ folder, args = [], environment = withoutDisplay() }: StudioOptions = {}) {
+  constructor(options: StudioOptions = {}) {
+    const { folder, args = [], environment = withoutDisplay(), locale = 'C.UTF-8' } = options;
     this.folder = folder ?? mkdtempSync(join(tmpdir(), 'tarvo-run-'));
-    this.process = spawn(process.execPath, [mainModule, ...args], {
-      env: { ...noHosts, ...environment, BUILD_MODE: 'test', TARVO_CACHE_DIR: this.folder },
+    const command = options.isRelease ? [starter, '--inspect-pages'] : [mainModule];
+    this.process = spawn(process.execPath, [...command, ...args], {
+      env: {
+        ...noHosts,
+        ...environment,
+        LC_ALL: locale,
+        BUILD_MODE: options.isRelease ? undefined : 'test',
+        TARVO_CACHE_DIR: this.folder,
+      },
       stdio: ['ignore', 'pipe', 'pipe'],
     });
     for (const stream of [this.process.stdout!, this.process.stderr!]) {
@@ -154,7 +167,7 @@ function readProcess(pid: number, file: string) {
 
 export const isRunning = ({ pid }: Pick<RunningProcess, 'pid'>) => parentOf(pid) !== null;
 
-function withoutDisplay() {
+export function withoutDisplay() {
   const { DISPLAY: _, ...environment } = process.env;
   return environment;
 }

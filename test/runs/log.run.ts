@@ -1,4 +1,4 @@
-import { RunningStudio, waitFor } from 'test/helpers/studio';
+import { RunningStudio, waitFor, withoutDisplay } from 'test/helpers/studio';
 import { startOnlineServices } from 'test/stand-ins/online-services';
 import { afterEach, expect, test } from 'vitest';
 
@@ -12,7 +12,7 @@ const linesOf = (level: string) =>
 
 test('a quiet run leaves the banner and no complaint in the log', async () => {
   const online = await startOnlineServices();
-  studio = new RunningStudio({ environment: { ...process.env, ...online.environment } });
+  studio = new RunningStudio({ environment: { ...withoutDisplay(), ...online.environment } });
   await waitFor('the start', isReady);
   await studio.close();
   await online.stop();

@@ -103,10 +103,10 @@ const configuration = (port: number, folder: string) => `
 load_module /usr/lib/nginx/modules/ngx_rtmp_module.so;
 daemon off;
 master_process off;
-user root;
 pid ${folder}/nginx.pid;
 events {}
 rtmp {
+  access_log off;
   server {
     listen 127.0.0.1:${port};
     chunk_size 4096;

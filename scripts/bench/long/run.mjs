@@ -1,10 +1,10 @@
 /** `node scripts/bench/long/run.mjs 60` streams and records for an hour. */
 import { join } from 'node:path';
+import { build } from '../../build.mjs';
 import { setUp } from '../../setup.mjs';
 
 setUp({ forTests: true });
-const { build } = await import('../../build.mjs');
-await build();
+build();
 const { runnerImport } = await import('vite');
 const { module } = await runnerImport(join(import.meta.dirname, 'long.ts'), {
   resolve: { tsconfigPaths: true },

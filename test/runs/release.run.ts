@@ -1,0 +1,59 @@
+import { cpSync, readFileSync, writeFileSync } from 'node:fs';
+import { join } from 'node:path';
+import { type PrivateDisplay, startDisplay } from 'test/helpers/display';
+import { makeFolder } from 'test/helpers/folder';
+import { Preview } from 'test/helpers/preview';
+import { RunningStudio } from 'test/helpers/studio';
+import { afterAll, beforeAll, expect, test } from 'vitest';
+
+let display: PrivateDisplay;
+let studio: RunningStudio;
+
+/** Started as users start it, in the data folder of an earlier version whose database lacks a field. */
+beforeAll(async () => {
+  const folder = makeFolder();
+  const userData = join(folder, 'tarvo-client');
+  cpSync(new URL('earlier-data.fixture', import.meta.url), userData, { recursive: true });
+  const file = join(userData, 'persistent.realm');
+  const database = JSON.parse(readFileSync(file, 'utf8'));
+  delete database.tables.CustomizationState[0].pinnedStatistics;
+  writeFileSync(file, JSON.stringify(database));
+
+  display = await startDisplay();
+  studio = new RunningStudio({ folder, environment: display.environment, isRelease: true });
+  await Preview.find(studio);
+});
+
+afterAll(async () => {
+  await studio.close();
+  await display.stop();
+});
+
+const read = (service: string, member: string) =>
+  studio.evaluate('main', `servicesManager.getResource('${service}').${member}`);
+
+test('the data of an earlier version keep their theme, and gain what they lack', async () => {
+  const page = await studio.page('main');
+  expect(await page.locator('.day-theme').count()).toBeGreaterThan(0);
+  expect(await page.locator('.night-theme').count()).toBe(0);
+  expect(await read('CustomizationService', 'state.pinnedStatistics.cpu')).toBe(false);
+  expect(studio.log).not.toContain('[error]');
+});
+
+test('users get nothing that is meant for developers', async () => {
+  const isEnabled = `views.featureIsEnabled('not yet for anybody')`;
+  expect(await read('IncrementalRolloutService', isEnabled)).toBe(false);
+  expect(await studio.evaluate('main', `'sm' in globalThis`)).toBe(false);
+
+  // Also when the test runner has made the build. Only React's release build has its errors by number.
+  const hasReleaseOfReact = `fetch(
+    performance.getEntriesByType('resource').find(({ name }) => name.includes('/vendors')).name,
+  ).then(async script => (await script.text()).includes('Minified React error'))`;
+  expect(await studio.evaluate('main', hasReleaseOfReact)).toBe(true);
+});
+
+test('the starter ends with the studio, in order', async () => {
+  await studio.close();
+  expect(await studio.ended).toBe(0);
+  expect(readFileSync(join(studio.userData, 'appState'), 'utf8')).toContain('"clean_exit"');
+});
