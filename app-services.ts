@@ -17,11 +17,13 @@ export { GameOverlayService } from 'services/game-overlay';
 export { GuestCamService } from 'services/guest-cam';
 export { DefaultHardwareService, HardwareService } from 'services/hardware';
 export { HostsService, UrlService } from 'services/hosts';
+export { Hotkey, HotkeysService } from 'services/hotkeys';
 export { I18nService } from 'services/i18n';
 export { IncrementalRolloutService } from 'services/incremental-rollout';
 export { KeyListenerService } from 'services/key-listener';
 export { MacPermissionsService } from 'services/mac-permissions';
 export { MagicLinkService } from 'services/magic-link';
+export { MarkersService } from 'services/markers';
 export { MessageBoxesService } from 'services/message-boxes';
 export { MetricsService } from 'services/metrics';
 export { NavigationService } from 'services/navigation';
@@ -34,7 +36,12 @@ export { PlatformAppStoreService } from 'services/platform-app-store';
 export { PlatformAppsService } from 'services/platform-apps';
 export { ProtocolLinksService } from 'services/protocol-links';
 export { RealmService } from 'services/realm';
-export { SceneCollectionsService, SceneCollectionsStateService } from 'services/scene-collections';
+export { RecentEventsService } from 'services/recent-events';
+export {
+  SceneCollectionsServerApiService,
+  SceneCollectionsService,
+  SceneCollectionsStateService,
+} from 'services/scene-collections';
 export { Scene, SceneItem, SceneItemFolder, ScenesService } from 'services/scenes';
 export { GlobalSelection, Selection, SelectionService } from 'services/selection';
 export { SettingsService } from 'services/settings';
@@ -54,4 +61,6 @@ export { UserService } from 'services/user';
 export { VideoService } from 'services/video';
 export { VideoEncodingOptimizationService } from 'services/video-encoding-optimizations';
 export { VideoSettingsService } from 'services/video-settings';
+export { VirtualWebcamService } from 'services/virtual-webcam';
+export { WidgetsService } from 'services/widgets';
 export { WindowsService } from 'services/windows';

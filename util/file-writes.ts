@@ -4,7 +4,7 @@ import { dirname } from 'node:path';
 import writeFileAtomic from 'write-file-atomic';
 
 /** Null removes the file. */
-type Job = { text: string | null };
+type Job = { text: string | null; failure?: unknown };
 
 /**
  * Writes files in the background, each beside its old version and then renamed over it: whatever
@@ -67,6 +67,14 @@ export class FileWrites {
     return this.confirming.then(() => (this.running ? this.confirm() : undefined));
   }
 
+  /** Asked right after a write or a copy: rejects when that one file doesn't reach the disk. */
+  async confirmFile(path: string) {
+    const job = this.waiting.get(path);
+    await this.flush();
+    if (job?.failure) throw job.failure;
+    if (!existsSync(path)) throw new Error(`The file ${path} was not written`);
+  }
+
   private add(path: string, job: Job) {
     this.waiting.set(path, job);
     this.running ??= this.run();
@@ -79,6 +87,7 @@ export class FileWrites {
         await this.carryOut(path, job);
         this.failures.delete(path);
       } catch (error) {
+        job.failure = error;
         this.fail(path, error);
       }
       // A newer job for the same path takes its turn.

@@ -56,6 +56,9 @@ export class DualOutputService extends PersistentStatefulService<DualOutputState
     this.SET_VIDEO_SETTING(patch, display);
   }
 
+  /** Only a user who is logged in can switch the mode, and nobody can log in yet. */
+  async setDualOutputModeIfPossible(_status = true) {}
+
   setIsLoading(status: boolean) {
     this.SET_IS_LOADING(status);
   }

@@ -34,6 +34,11 @@ export class FileManagerService extends Service {
     fileWrites.copy(source, destination);
   }
 
+  /** Asked right after a write or a copy: rejects when that one file doesn't reach the disk. */
+  confirm(path: string): Promise<void> {
+    return fileWrites.confirmFile(path);
+  }
+
   /** Resolves once everything written so far is on disk; rejects, once, for what could not be written. */
   flushAll(): Promise<void> {
     return fileWrites.confirm();

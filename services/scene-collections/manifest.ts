@@ -1,5 +1,5 @@
 import type { SceneNodeMap } from 'services/dual-output';
-import type { OS } from 'services/utils/operating-system';
+import { getOS, OS } from 'services/utils/operating-system';
 import { isRecord } from 'util/records';
 
 /** By the id of the scene: which nodes of the two canvases belong together. */
@@ -40,4 +40,9 @@ export function checkAndRecoverManifest(parsed: unknown): SceneCollectionsManife
       modified: entry.modified ?? new Date().toISOString(),
     }));
   return { activeId: typeof parsed.activeId === 'string' ? parsed.activeId : null, collections };
+}
+
+/** Linux has the source types of Windows, so each loads the other's collections. */
+export function isLoadable({ operatingSystem }: SceneCollectionEntry): boolean {
+  return (operatingSystem === OS.Mac) === (getOS() === OS.Mac);
 }

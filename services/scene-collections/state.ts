@@ -99,6 +99,25 @@ export class SceneCollectionsStateService extends StatefulService<SceneCollectio
     );
   }
 
+  /** Asked right after a write or a copy: rejects when the file doesn't reach the disk. */
+  confirmCollectionFile(id: string): Promise<void> {
+    return this.fileManagerService.confirm(this.getCollectionFilePath(id));
+  }
+
+  /** Moves a file that doesn't load out of the way of the next write. */
+  async setCollectionFileAside(id: string, backup: boolean) {
+    const path = this.getCollectionFilePath(id, backup);
+    await this.fileManagerService.confirm(path);
+    setAside(path, 'It holds no collection that loads.', console.warn);
+  }
+
+  /** For a text of which not everything could be loaded: the next save leaves that out. */
+  keepCollectionText(id: string, text: string) {
+    const path = suggestName(`${this.getCollectionFilePath(id)}.complete`, existsSync);
+    this.fileManagerService.write(path, text);
+    console.warn(`Not all of the collection could be loaded. It is kept as it was in ${path}`);
+  }
+
   initNodeMaps(sceneNodeMaps?: SceneNodeMaps) {
     this.INIT_NODE_MAPS(sceneNodeMaps);
   }

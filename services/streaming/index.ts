@@ -1,5 +1,6 @@
+import { Global } from 'obs-api';
 import { Subject } from 'rxjs';
-import { StatefulService, ViewHandler } from 'services/core';
+import { mutation, StatefulService, ViewHandler } from 'services/core';
 
 export enum EStreamingState {
   Offline = 'offline',
@@ -11,6 +12,8 @@ export enum EStreamingState {
 
 interface StreamingServiceState {
   streamingStatus: EStreamingState;
+  selectiveRecording: boolean;
+  dualOutputMode: boolean;
 }
 
 class StreamInfoView extends ViewHandler<StreamingServiceState> {
@@ -23,10 +26,12 @@ class StreamInfoView extends ViewHandler<StreamingServiceState> {
   }
 }
 
-/** The state of the stream. It can't be started yet. */
+/** The state of the outputs. None can be started yet. */
 export class StreamingService extends StatefulService<StreamingServiceState> {
   static override initialState: StreamingServiceState = {
     streamingStatus: EStreamingState.Offline,
+    selectiveRecording: false,
+    dualOutputMode: false,
   };
 
   streamingStatusChange = new Subject<EStreamingState>();
@@ -37,5 +42,45 @@ export class StreamingService extends StatefulService<StreamingServiceState> {
 
   override get views() {
     return new StreamInfoView(this.state);
+  }
+
+  get isStreaming() {
+    return this.views.isStreaming;
+  }
+
+  get isRecording() {
+    return false;
+  }
+
+  get isReplayBufferActive() {
+    return false;
+  }
+
+  async toggleStreaming() {}
+
+  toggleRecording() {}
+
+  saveReplay() {}
+
+  splitFile() {}
+
+  setSelectiveRecording(enabled: boolean) {
+    if (this.isStreaming) return;
+    this.SET_SELECTIVE_RECORDING(enabled);
+    Global.multipleRendering = enabled;
+  }
+
+  setDualOutputMode(enabled: boolean) {
+    if (!this.isStreaming) this.SET_DUAL_OUTPUT_MODE(enabled);
+  }
+
+  @mutation()
+  private SET_SELECTIVE_RECORDING(enabled: boolean) {
+    this.state.selectiveRecording = enabled;
+  }
+
+  @mutation()
+  private SET_DUAL_OUTPUT_MODE(enabled: boolean) {
+    this.state.dualOutputMode = enabled;
   }
 }

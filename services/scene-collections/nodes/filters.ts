@@ -1,0 +1,55 @@
+import type { Settings } from 'obs-api';
+import { getServiceInstance } from 'services/core';
+import type { SourceFiltersService } from 'services/source-filters';
+import { EFilterDisplayType, type FilterState } from 'services/source-filters/records';
+import type { Source } from 'services/sources';
+import { getSharedResource } from 'services/utils/shared-resource';
+
+export interface StoredFilter {
+  name: string;
+  type: string;
+  settings?: Settings;
+  enabled?: boolean;
+  visible?: boolean;
+  displayType?: EFilterDisplayType;
+}
+
+/** Marked the preset before filters had display types. */
+const presetName = '__PRESET';
+
+const getViews = () => getServiceInstance<SourceFiltersService>('SourceFiltersService').views;
+
+/** The filters of a source or a scene, but for those that other services have put there. */
+export function saveFilters(source: Source): StoredFilter[] {
+  const input = source.getObsInput();
+  return getViews()
+    .filtersBySourceId(source.sourceId, true)
+    .flatMap(({ name, type, visible, displayType }) => {
+      const filter = displayType !== EFilterDisplayType.Hidden && input.findFilter(name);
+      if (!filter) return [];
+      filter.save();
+      return { name, type, settings: filter.settings, enabled: visible, visible, displayType };
+    });
+}
+
+/** Leaves out those that the studio no longer has. */
+export function readFilters(records: StoredFilter[] = []): FilterState[] {
+  return records.flatMap(({ name, type, settings = {}, enabled = true, ...record }) => {
+    if (type === 'face_mask_filter') return [];
+    const isOldPreset = name === presetName;
+    const displayType =
+      record.displayType ?? (isOldPreset ? EFilterDisplayType.Preset : EFilterDisplayType.Normal);
+    const preset = findPreset(settings.image_path);
+    if (isOldPreset && !preset) return [];
+    // The studio can lie elsewhere than when the file was written.
+    const moved = preset &&
+      displayType === EFilterDisplayType.Preset && { image_path: getSharedResource(preset) };
+    return { name, type, visible: enabled, settings: { ...settings, ...moved }, displayType };
+  });
+}
+
+function findPreset(imagePath: unknown): string | undefined {
+  const views = getViews();
+  const value = typeof imagePath === 'string' ? views.parsePresetValue(imagePath) : undefined;
+  return views.presetFilterOptions.find(option => option.value === value)?.value;
+}

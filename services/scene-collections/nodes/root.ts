@@ -1,0 +1,89 @@
+import { firstValueFrom } from 'rxjs';
+import { Inject } from 'services/core';
+import type { DualOutputService } from 'services/dual-output';
+import type { StreamingService } from 'services/streaming';
+import { getOS, type OS } from 'services/utils/operating-system';
+import type { VideoSettingsService } from 'services/video-settings';
+import type { VirtualWebcamService } from 'services/virtual-webcam';
+import { GuestCamNode } from './guest-cam';
+import { HotkeysNode } from './hotkeys';
+import { Node, saved } from './node';
+import { NodeMapNode } from './node-map';
+import { ScenesNode } from './scenes';
+import { SourcesNode } from './sources';
+import { TransitionsNode } from './transitions';
+
+type BaseResolutions = VideoSettingsService['baseResolutions'];
+
+interface RootData {
+  sources: SourcesNode;
+  scenes: ScenesNode;
+  transitions: TransitionsNode;
+  hotkeys?: HotkeysNode;
+  guestCam?: GuestCamNode;
+  nodeMap?: NodeMapNode;
+  /** For older versions of the studio. */
+  baseResolution?: BaseResolutions['horizontal'];
+  baseResolutions?: BaseResolutions;
+  selectiveRecording?: boolean;
+  dualOutputMode?: boolean;
+  operatingSystem?: OS;
+}
+
+/** A whole scene collection. */
+export class RootNode extends Node<RootData> {
+  readonly schemaVersion = 4;
+
+  @Inject() private videoSettingsService!: VideoSettingsService;
+  @Inject() private streamingService!: StreamingService;
+  @Inject() private dualOutputService!: DualOutputService;
+  @Inject() private virtualWebcamService!: VirtualWebcamService;
+
+  async save() {
+    const { baseResolutions } = this.videoSettingsService;
+    this.data = {
+      sources: await saved(new SourcesNode(), undefined),
+      scenes: await saved(new ScenesNode(), undefined),
+      transitions: await saved(new TransitionsNode(), undefined),
+      hotkeys: await saved(new HotkeysNode(), {}),
+      guestCam: await saved(new GuestCamNode(), undefined),
+      nodeMap: await saved(new NodeMapNode(), undefined),
+      baseResolution: baseResolutions.horizontal,
+      baseResolutions,
+      selectiveRecording: this.streamingService.state.selectiveRecording,
+      dualOutputMode: this.dualOutputService.views.dualOutputMode,
+      operatingSystem: getOS(),
+    };
+  }
+
+  async load() {
+    const { data } = this;
+    await firstValueFrom(this.videoSettingsService.establishedContext);
+    this.restoreCanvasSize();
+    this.streamingService.setSelectiveRecording(Boolean(data.selectiveRecording));
+    this.streamingService.setDualOutputMode(Boolean(data.dualOutputMode));
+    await data.nodeMap?.load();
+    await data.transitions.load();
+    await data.sources.load();
+    await data.scenes.load();
+    await data.hotkeys?.load({});
+    await data.guestCam?.load();
+  }
+
+  override migrate(version: number) {
+    const { baseResolutions } = this.videoSettingsService;
+    if (version < 2) this.data.transitions = Reflect.get(this.data, 'transition');
+    if (version < 3) this.data.baseResolution = baseResolutions.horizontal;
+    if (version < 4) this.data.baseResolutions = baseResolutions;
+  }
+
+  /** A running output keeps the size that it began with. */
+  private restoreCanvasSize() {
+    const { isIdle, isReplayBufferActive } = this.streamingService;
+    if (!isIdle || isReplayBufferActive || this.virtualWebcamService.state.running) return;
+    const now = this.videoSettingsService.baseResolution;
+    const { baseWidth, baseHeight } = { ...now, ...this.data.baseResolutions?.horizontal };
+    if (baseWidth === now.baseWidth && baseHeight === now.baseHeight) return;
+    this.videoSettingsService.setSettings({ baseWidth, baseHeight });
+  }
+}

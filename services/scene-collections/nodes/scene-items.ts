@@ -1,0 +1,72 @@
+import { Inject } from 'services/core';
+import type { DualOutputService } from 'services/dual-output';
+import type { Scene, SceneNode } from 'services/scenes';
+import { isFolder, isItem, type StoredFolder, type StoredItem } from 'services/scenes/records';
+import type { VideoSettingsService } from 'services/video-settings';
+import { HotkeysNode } from './hotkeys';
+import { Node, saved } from './node';
+import { withoutRepeats } from './without-repeats';
+
+type StoredNode = (StoredItem & { hotkeys?: HotkeysNode }) | StoredFolder;
+
+/** The items and folders of one scene, bottom first. */
+export class SceneItemsNode extends Node<{ items: StoredNode[] }, { scene: Scene }> {
+  readonly schemaVersion = 1;
+
+  @Inject() private dualOutputService!: DualOutputService;
+  @Inject() private videoSettingsService!: VideoSettingsService;
+
+  getItems({ scene }: { scene: Scene }): SceneNode[] {
+    return scene.getNodes().reverse();
+  }
+
+  async save(context: { scene: Scene }) {
+    this.data = { items: await Promise.all(this.getItems(context).map(saveNode)) };
+  }
+
+  sanitizeIds() {
+    this.data.items = withoutRepeats(this.data.items, ({ id }) => id);
+  }
+
+  async load({ scene }: { scene: Scene }) {
+    this.sanitizeIds();
+    const { views } = this.dualOutputService;
+    if (views.hasNodeMap(scene.id)) this.videoSettingsService.validateVideoContext();
+    for (const record of this.data.items) {
+      record.display ??= views.getNodeDisplay(record.id, scene.id);
+      if (isFolder(record)) continue;
+      record.streamVisible ??= true;
+      record.recordingVisible ??= true;
+    }
+    scene.addSources(this.data.items);
+    for (const { id, hotkeys } of this.data.items.filter(isItem)) {
+      if (scene.getItem(id)) await hotkeys?.load({ sceneItemId: id });
+    }
+  }
+}
+
+async function saveNode(node: SceneNode): Promise<StoredNode> {
+  if (isFolder(node)) return { ...node.getModel(), childrenIds: [...node.childrenIds] };
+  const item = node.state;
+  const { position, scale, crop, rotation } = item.transform;
+  return {
+    hotkeys: await saved(new HotkeysNode(), { sceneItemId: item.id }),
+    id: item.id,
+    sourceId: item.sourceId,
+    x: position.x,
+    y: position.y,
+    scaleX: scale.x,
+    scaleY: scale.y,
+    visible: item.visible,
+    crop: { top: crop.top, right: crop.right, bottom: crop.bottom, left: crop.left },
+    locked: item.locked,
+    rotation,
+    streamVisible: item.streamVisible,
+    recordingVisible: item.recordingVisible,
+    scaleFilter: item.scaleFilter,
+    blendingMode: item.blendingMode,
+    blendingMethod: item.blendingMethod,
+    sceneNodeType: 'item',
+    display: item.display,
+  };
+}

@@ -1,0 +1,56 @@
+import type { Settings } from 'obs-api';
+import { Inject } from 'services/core';
+import { $t } from 'services/i18n';
+import type { PropertiesManagerSettings } from 'services/sources/records';
+import type { TransitionState, TransitionsService, TransitionsState } from 'services/transitions';
+import { v4 as uuid } from 'uuid';
+import { Node } from './node';
+
+interface StoredTransition extends TransitionState {
+  settings?: Settings;
+  propertiesManagerSettings?: PropertiesManagerSettings;
+}
+
+interface TransitionsData extends Pick<TransitionsState, 'connections' | 'defaultTransitionId'> {
+  transitions: StoredTransition[];
+}
+
+export class TransitionsNode extends Node<TransitionsData> {
+  readonly schemaVersion = 2;
+
+  @Inject('TransitionsService') private service!: TransitionsService;
+
+  async save() {
+    const { transitions, connections, defaultTransitionId } = this.service.state;
+    this.data = structuredClone({
+      transitions: transitions.map(transition => ({
+        ...transition,
+        settings: this.service.getSettings(transition.id),
+        propertiesManagerSettings: this.service.getPropertiesManagerSettings(transition.id),
+      })),
+      connections,
+      defaultTransitionId,
+    });
+  }
+
+  async load() {
+    const { transitions, connections, defaultTransitionId } = this.data;
+    for (const { type, name, ...options } of transitions) {
+      this.service.createTransition(type, name, options);
+    }
+    for (const { fromSceneId, toSceneId, transitionId, id } of connections) {
+      this.service.addConnection(fromSceneId, toSceneId, transitionId, id);
+    }
+    if (defaultTransitionId && this.service.getTransition(defaultTransitionId)) {
+      this.service.setDefaultTransition(defaultTransitionId);
+    }
+  }
+
+  override migrate(version: number) {
+    if (version >= 2) return;
+    // There was one transition, and the node was its record.
+    const only = this.data as unknown as Omit<StoredTransition, 'id' | 'name'>;
+    const transition = { ...only, id: uuid(), name: $t('Global Transition') };
+    this.data = { transitions: [transition], connections: [], defaultTransitionId: transition.id };
+  }
+}
