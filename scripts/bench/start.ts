@@ -11,7 +11,10 @@ const runs = 5;
 const firstPaint = `performance.getEntriesByName('first-contentful-paint')
   .map(({ startTime }) => performance.timeOrigin + startTime)[0]`;
 
-const hasFrame = `Boolean(document.querySelector('#mainWrapper'))`;
+/** In a page: when the title bar and the editor were both painted. Asked later, it answers later. */
+const completeFrame = `document.querySelector('[data-name="title-bar"]') &&
+  document.querySelector('#mainWrapper canvas') &&
+  new Promise(resolve => requestAnimationFrame(() => setTimeout(() => resolve(Date.now()))))`;
 
 const median = (times: number[]) => times.sort((a, b) => a - b)[Math.floor(times.length / 2)];
 
@@ -20,8 +23,7 @@ async function startStudio(folder: string, environment: NodeJS.ProcessEnv) {
   const studio = new RunningStudio({ environment, folder });
   const ask = (expression: string) =>
     waitFor(expression, () => studio.evaluate<number>('main', expression).catch(() => null));
-  await ask(hasFrame);
-  const frame = Date.now() - start;
+  const frame = (await ask(completeFrame)) - start;
   const paint = (await ask(firstPaint)) - start;
   await studio.close();
   return { paint, frame };
@@ -57,12 +59,12 @@ async function run() {
       browsers.push(await startBrowser(join(folder, 'bare'), environment));
     }
     return {
-      figure: median(paints),
+      figure: median(frames) / median(browsers),
       notes: [
-        `start of the process to the first paint of the main window, median of ${runs}`,
-        `to its complete frame: ${Math.round(median(frames))} ms (goal 3000)`,
-        `the browser alone with one line of text: ${Math.round(median(browsers))} ms`,
-        `the first start in a new folder: ${Math.round(first.paint)} ms`,
+        `start of the process to the main window with title bar and editor, median of ${runs}: ${Math.round(median(frames))} ms`,
+        `to its first paint: ${Math.round(median(paints))} ms`,
+        `the browser alone to its first paint of one line of text: ${Math.round(median(browsers))} ms`,
+        `the first start in a new folder: ${Math.round(first.frame)} ms`,
       ],
     };
   } finally {
@@ -71,4 +73,4 @@ async function run() {
   }
 }
 
-export default { name: 'start', goal: 1500, unit: 'ms', run };
+export default { name: 'start', goal: 3, unit: 'times', run };

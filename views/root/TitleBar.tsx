@@ -47,6 +47,7 @@ export default function TitleBar({ windowId, className }: TitleBarProps) {
 
   return (
     <div
+      data-name="title-bar"
       className={cx(styles.bar, theme, className, {
         [styles.mac]: isMac,
         [styles.error]: hasError,
