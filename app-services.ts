@@ -34,6 +34,7 @@ export { PatchNotesService } from 'services/patch-notes';
 export { PerformanceService } from 'services/performance';
 export { PlatformAppStoreService } from 'services/platform-app-store';
 export { PlatformAppsService } from 'services/platform-apps';
+export { TikTokService } from 'services/platforms/tiktok';
 export { ProtocolLinksService } from 'services/protocol-links';
 export { RealmService } from 'services/realm';
 export { RecentEventsService } from 'services/recent-events';

@@ -57,7 +57,11 @@ export class DualOutputService extends PersistentStatefulService<DualOutputState
   }
 
   /** Only a user who is logged in can switch the mode, and nobody can log in yet. */
-  async setDualOutputModeIfPossible(_status = true) {}
+  async setDualOutputModeIfPossible(
+    _status = true,
+    _skipShowVideoSettings = false,
+    _showGoLiveWindow = false,
+  ) {}
 
   setIsLoading(status: boolean) {
     this.SET_IS_LOADING(status);

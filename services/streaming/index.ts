@@ -1,6 +1,7 @@
 import { Global } from 'obs-api';
 import { Subject } from 'rxjs';
 import { mutation, StatefulService, ViewHandler } from 'services/core';
+import type { PlatformName } from 'services/platforms';
 
 export enum EStreamingState {
   Offline = 'offline',
@@ -19,6 +20,11 @@ interface StreamingServiceState {
 class StreamInfoView extends ViewHandler<StreamingServiceState> {
   get isStreaming() {
     return this.state.streamingStatus !== EStreamingState.Offline;
+  }
+
+  /** None while nobody can log in. */
+  get linkedPlatforms(): PlatformName[] {
+    return [];
   }
 
   get isMidStreamMode() {

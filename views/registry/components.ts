@@ -21,5 +21,7 @@ export const components = {
   NameFolder: () => import('views/windows/names/NameFolder'),
   NameScene: () => import('views/windows/names/NameScene'),
   PatchNotes: () => import('views/pages/PatchNotes'),
+  PerformanceMetrics: () => import('views/shared/PerformanceMetrics'),
+  PlatformLogo: () => import('views/shared/PlatformLogo'),
   RenameSource: () => import('views/windows/names/RenameSource'),
 } satisfies Record<string, () => Promise<{ default: ComponentType<never> }>>;

@@ -1,0 +1,83 @@
+import type { TooltipProps } from 'antd';
+import cx from 'classnames';
+import type { CSSProperties } from 'react';
+import { $t } from 'services/i18n';
+import { useStoreState } from 'views/hooks/use-store-state';
+import { Services } from 'views/services';
+import { IconButton } from './IconButton';
+import { CheckboxInput } from './inputs/CheckboxInput';
+import { confirmAsync } from './modals';
+
+interface DualOutputToggleProps {
+  value?: boolean;
+  /** In place of switching the mode. */
+  onChange?: (value: boolean) => void;
+  disabled?: boolean;
+  /** Of the explanation. */
+  placement?: TooltipProps['placement'];
+  className?: string;
+  style?: CSSProperties;
+}
+
+const offerToDisable = (title: string, content: string) =>
+  confirmAsync({ title, content, closable: true, okText: $t('Disable'), cancelText: $t('Close') });
+
+function recordSwitchingOn() {
+  const { StreamingService, TikTokService, UsageStatisticsService } = Services;
+  UsageStatisticsService.actions.recordFeatureUsage('DualOutput');
+  UsageStatisticsService.actions.recordAnalyticsEvent('DualOutput', {
+    type: 'ToggleOnDualOutput',
+    source: 'GoLiveWindow',
+    platforms: StreamingService.views.linkedPlatforms,
+    tiktokStatus: TikTokService.scope,
+  });
+}
+
+async function switchDualOutput() {
+  const { DualOutputService, StreamingService, TransitionsService } = Services;
+  if (TransitionsService.views.studioMode) {
+    const agreed = await offerToDisable(
+      $t('Studio Mode Enabled'),
+      $t(
+        'Cannot toggle Dual Output while in Studio Mode. Please disable Studio Mode to go live with Dual Output.',
+      ),
+    );
+    if (agreed) TransitionsService.actions.disableStudioMode();
+  } else if (StreamingService.state.selectiveRecording) {
+    const agreed = await offerToDisable(
+      $t('Selective Recording Enabled'),
+      $t(
+        'Selective Recording only works with horizontal sources and disables editing the vertical output scene. Please disable Selective Recording to go live with Dual Output.',
+      ),
+    );
+    if (agreed) StreamingService.actions.setSelectiveRecording(false);
+  } else {
+    const turnsOn = !DualOutputService.views.dualOutputMode;
+    DualOutputService.actions.setDualOutputModeIfPossible(turnsOn, true, true);
+    if (turnsOn) recordSwitchingOn();
+  }
+}
+
+/** The checkbox that switches dual output, with its explanation. */
+export function DualOutputToggle({ placement = 'bottom', ...props }: DualOutputToggleProps) {
+  const isOn = useStoreState(() => Services.DualOutputService.views.dualOutputMode);
+  return (
+    <div className={cx('flex', props.className)} style={{ alignItems: 'center', ...props.style }}>
+      <CheckboxInput
+        name="dual-output-checkbox"
+        label={isOn ? $t('Disable Dual Output') : $t('Enable Dual Output')}
+        value={props.value ?? isOn}
+        onChange={props.onChange ?? switchDualOutput}
+        disabled={props.disabled}
+        uncontrolled={false}
+      />
+      <IconButton
+        icon="icon-information"
+        placement={placement}
+        title={$t(
+          'Stream to horizontal and vertical platforms simultaneously. Recordings will be in horizontal only.',
+        )}
+      />
+    </div>
+  );
+}
