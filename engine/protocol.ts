@@ -249,6 +249,8 @@ export type Change =
   | { op: 'put-global'; state: GlobalState }
   /** Handles of the inputs that have a volume meter. */
   | { op: 'put-meters'; handles: Handle[] }
+  /** The id of the device on which monitored inputs are played. */
+  | { op: 'put-monitoring'; device: string }
   | { op: 'act'; handle: Handle; act: SourceAction }
   | { op: 'start-output'; start: OutputStart }
   | { op: 'stop-output'; output: 'stream'; stream: StreamName; force: boolean }

@@ -141,6 +141,7 @@ test('what a source type cannot be is refused alone or left out of a batch', () 
     {
       name: 'camera',
       type: 'dshow_input',
+      settings: { audio_device_id: 'usb' },
       muted: true,
       volume: 0.5,
       syncOffset: { sec: -1, nsec: -500_000_000 },
@@ -153,6 +154,20 @@ test('what a source type cannot be is refused alone or left out of a batch', () 
   expect(created).toHaveLength(1);
   expect(created[0]).toMatchObject({ name: 'camera', muted: true, volume: 0.5, audioMixers: 255 });
   expect(created[0].filters.map(({ name, enabled }) => [name, enabled])).toEqual([['key', false]]);
+});
+
+test('a camera has sound only while it names a device, and the studio hears of each change', async () => {
+  const flags: number[] = [];
+  NodeObs.RegisterSourceCallback(reports =>
+    flags.push(...reports.filter(({ name }) => name === 'webcam').map(({ flags }) => flags & 2)),
+  );
+  const camera = InputFactory.create('dshow_input', 'webcam');
+  expect([camera.outputFlags & 2, camera.audioMixers]).toEqual([0, 0]);
+  camera.update({ audio_device_id: 'usb' });
+  expect(camera.audioMixers).toBe(255);
+  camera.update({ audio_device_id: '' });
+  await vi.waitFor(() => expect(flags).toEqual([2, 0]));
+  NodeObs.RemoveSourceCallback();
 });
 
 test('the position, the multiplier and the decibels of a fader agree', () => {

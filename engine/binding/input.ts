@@ -63,7 +63,7 @@ export class Input extends ConfiguredObject implements Recorded {
     settings?: Settings | null,
   ) {
     super(name, type, settings);
-    this.hasSound = (type.flags & OutputFlag.audio) !== 0;
+    this.hasSound = this.soundFromSettings() ?? (type.flags & OutputFlag.audio) !== 0;
     this.pictureSize = this.sizeFromSettings() ?? this.pictureSize;
     inputs.add(this);
     journal.add(this);
@@ -237,7 +237,7 @@ export class Input extends ConfiguredObject implements Recorded {
   takeReport(report: { width: number; height: number; sound?: boolean }) {
     const { width, height } = this.sizeFromSettings() ?? report;
     const canSound = (this.type.flags & OutputFlag.audio) !== 0;
-    const hasSound = canSound && (report.sound ?? this.hasSound);
+    const hasSound = canSound && (this.soundFromSettings() ?? report.sound ?? this.hasSound);
     if (width === this.width && height === this.height && hasSound === this.hasSound) return;
     this.pictureSize = { width, height };
     this.hasSound = hasSound;
@@ -280,10 +280,7 @@ export class Input extends ConfiguredObject implements Recorded {
 
   protected settingsChanged() {
     journal.touch(this);
-    const size = this.sizeFromSettings();
-    if (!size || (size.width === this.width && size.height === this.height)) return;
-    this.pictureSize = size;
-    this.tellStudio();
+    this.takeReport(this.pictureSize);
   }
 
   protected override forgetName() {
@@ -293,6 +290,10 @@ export class Input extends ConfiguredObject implements Recorded {
   protected dispose() {
     for (const filter of this.attached.splice(0)) filter.detach();
     journal.remove(this, { op: 'drop-source', handle: this.handle });
+  }
+
+  private soundFromSettings() {
+    return this.type.soundDevice ? !!this.setting(this.type.soundDevice) : null;
   }
 
   private sizeFromSettings() {

@@ -129,7 +129,7 @@ export class PropertyList {
 type Extras = Partial<PropertyDefinition>;
 
 /** For a row that changes nothing here: its value is kept, for collections of other systems. */
-export const hidden: Extras = { visible: () => false };
+export const hidden = { visible: () => false };
 
 export const flag = (
   name: string,

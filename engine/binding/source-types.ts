@@ -38,6 +38,8 @@ export interface SourceType extends ObjectType {
   hotkeys?: readonly string[];
   /** For sources whose forms list devices. */
   listsDevices?: boolean;
+  /** For sources that have sound only while this setting names a device. */
+  soundDevice?: string;
   /** For sources whose settings alone say how large they are. */
   size?: readonly [width: string, height: string];
 }
@@ -164,6 +166,7 @@ const offered: SourceType[] = [
   {
     id: 'dshow_input',
     flags: video | audio | asynchronous,
+    soundDevice: 'audio_device_id',
     listsDevices: true,
     properties: [
       list('video_device_id', 'Device', '', it =>
@@ -180,6 +183,10 @@ const offered: SourceType[] = [
         it => cameraResolutions(it.video_device_id).map(value => ({ name: value, value })),
         { visible: it => it.res_type === 1 },
       ),
+      list('audio_device_id', 'Audio Device', '', it => [
+        { name: 'None', value: '' },
+        ...deviceEntries(inputAudioDevices(), it.audio_device_id),
+      ]),
     ],
   },
   {

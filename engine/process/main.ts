@@ -65,13 +65,16 @@ function apply(changes: Change[]) {
 }
 
 async function reportDevices(cameras: Cameras, sound: SoundSide) {
-  let last: DeviceList | null = null;
-  const look = async () => {
-    const [video, audio] = await Promise.all([cameras.list(), sound.devices()]);
-    const devices = { ...audio, video };
-    if (!isDeepEqual(last, devices)) tell({ report: 'devices', devices });
-    last = devices;
+  let told: DeviceList | null = null;
+  let devices: DeviceList = { inputAudio: [], outputAudio: [], video: [] };
+  const update = (lists: Partial<DeviceList>) => {
+    devices = { ...devices, ...lists };
+    if (!isDeepEqual(told, devices)) tell({ report: 'devices', devices });
+    told = devices;
   };
+  sound.onDevices(update);
+  const look = () =>
+    Promise.all([cameras.list().then(video => update({ video })), sound.lookForDevices()]);
   await look();
   await watchDevices(() => look().catch(complain));
 }

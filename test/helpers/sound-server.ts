@@ -88,6 +88,7 @@ export class SoundServer {
     await this.pactl('unload-module', this.microphoneModule);
   }
 
+  /** What plays on the old default moves along. */
   async setDefaultSink(sink: Sink) {
     await this.pactl('set-default-sink', sink);
   }

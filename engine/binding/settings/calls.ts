@@ -1,4 +1,6 @@
 import { type Device, inputAudioDevices, outputAudioDevices, videoDevices } from '../devices';
+import { journal } from '../journal';
+import { monitoring } from '../monitoring';
 import { legacyVideo } from '../video-context';
 import { hardwareEncoders } from './encoders';
 import { Form, flagRow, type SavedSection, type SettingsSection } from './form';
@@ -42,6 +44,7 @@ export function loadSettings() {
   streamTargets.horizontal.load();
   streamTargets.vertical.load();
   legacyVideo.load();
+  journal.touch(monitoring);
 }
 
 /** Kept with the other settings, but on no page. */
@@ -62,6 +65,7 @@ export const settingsCalls = {
 
   OBS_settings_saveSettings(name: string, sections: SavedSection[]) {
     categories.get(name)?.save(sections ?? []);
+    if (name === 'Advanced') journal.touch(monitoring);
   },
 
   OBS_settings_isEnhancedBroadcasting(): boolean {

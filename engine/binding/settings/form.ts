@@ -259,9 +259,6 @@ export const resolutionRow = (
   ...extras,
 });
 
-/** For a row without effect on this system. It keeps its value, which stored settings and the studio may know. */
-export const hidden = { visible: () => false };
-
 /** Choices whose text is their value. */
 export const plainChoices = (values: readonly (string | number)[]): Choice[] =>
   values.map(value => [String(value), value]);

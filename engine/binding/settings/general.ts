@@ -1,5 +1,6 @@
 import { outputAudioDevices } from '../devices';
-import { Form, flagRow, hidden, listRow, numberRow, plainChoices, textRow } from './form';
+import { hidden } from '../properties';
+import { Form, flagRow, listRow, numberRow, plainChoices, textRow } from './form';
 import { profile } from './profile';
 
 /** The studio reads these rows itself; the engine only keeps them. */

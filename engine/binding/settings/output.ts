@@ -1,5 +1,6 @@
 import { findVideosFolder } from 'util/videos-folder';
 import type { EncoderFamily } from '../../protocol';
+import { hidden } from '../properties';
 import { horizontalContext } from '../video-context';
 import {
   encoderChoices,
@@ -12,7 +13,6 @@ import {
 import {
   Form,
   flagRow,
-  hidden,
   listRow,
   numberRow,
   pathRow,

@@ -1,4 +1,5 @@
-import { Form, flagRow, hidden, listRow, plainChoices, type SavedSection, textRow } from './form';
+import { hidden } from '../properties';
+import { Form, flagRow, listRow, plainChoices, type SavedSection, textRow } from './form';
 import { jsonFile, serviceFile, ValueStore } from './value-store';
 
 /** Ingest servers of the services that the studio knows by name. The first is meant by "auto". */

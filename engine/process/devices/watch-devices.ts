@@ -1,7 +1,6 @@
 import { readdir, readFile } from 'node:fs/promises';
 
 const lookEveryMs = 2000;
-const askEveryMs = 60_000;
 
 /** What the system itself has: a look at it costs nothing. */
 async function readHardware(): Promise<string> {
@@ -12,20 +11,15 @@ async function readHardware(): Promise<string> {
   return [cards, ...cameras].join('\n');
 }
 
-/**
- * Says when devices may have come or gone: soon for what is plugged in, later for those that only
- * the sound system knows. Listing them starts commands, and each of those costs a frame.
- */
+/** Says when something was plugged in or out. Listing it starts commands, and each of those costs a frame. */
 export async function watchDevices(onChange: () => void) {
   let last = await readHardware();
-  let next = performance.now() + askEveryMs;
+  let hadChanged = false;
   setInterval(async () => {
     const hardware = await readHardware();
-    const now = performance.now();
-    if (hardware === last && now < next) return;
-    // The sound system takes a moment to offer what was plugged in: it is asked once more.
-    next = now + (hardware === last ? askEveryMs : lookEveryMs);
-    last = hardware;
-    onChange();
+    const hasChanged = hardware !== last;
+    // A device takes a moment before it can be opened: it is asked for once more.
+    if (hasChanged || hadChanged) onChange();
+    [last, hadChanged] = [hardware, hasChanged];
   }, lookEveryMs).unref();
 }

@@ -36,7 +36,6 @@ test('a device is listened to once for all its inputs, and only while one is nee
     { timeout: 4000 },
   );
   expect(listeners()).toHaveLength(1);
-  expect((await sound.devices()).inputAudio).toContainEqual({ id: 'tone', description: 'tone' });
 
   sound.apply({ op: 'put-meters', handles: [] });
   sound.apply({ op: 'drop-source', handle: 1 });

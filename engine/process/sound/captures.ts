@@ -1,11 +1,17 @@
 import { isSoundOnly, type SoundSink } from 'engine/process/parts';
-import type { Change, Handle } from 'engine/protocol';
+import type { Change, Handle, InputState } from 'engine/protocol';
+import { toText } from '../settings';
 import { DeviceCapture } from './device-capture';
-import type { AudioDevices, DeviceKind } from './devices';
+import type { AudioDevices, DeviceChoice } from './devices';
 
-interface Wish {
-  kind: DeviceKind;
-  id: string;
+function deviceOf(input: InputState): DeviceChoice | null {
+  const { type, settings } = input;
+  if (isSoundOnly(input)) {
+    const id = toText(settings.device_id) || 'default';
+    return { kind: type.includes('output') ? 'output' : 'input', id };
+  }
+  const id = type === 'dshow_input' && toText(settings.audio_device_id);
+  return id ? { kind: 'input', id } : null;
 }
 
 interface Use {
@@ -15,7 +21,7 @@ interface Use {
 
 /** Decides which devices are listened to: those whose inputs are heard or measured. */
 export class Captures {
-  private wishes = new Map<Handle, Wish>();
+  private wishes = new Map<Handle, DeviceChoice>();
   private captures = new Map<string, DeviceCapture>();
   private uses = new Map<Handle, Use>();
 
@@ -27,10 +33,19 @@ export class Captures {
   apply(change: Change) {
     if (change.op === 'drop-source') this.wishes.delete(change.handle);
     if (change.op !== 'put-source' || change.state.kind !== 'input') return;
-    if (!isSoundOnly(change.state)) return;
-    const { type, settings } = change.state;
-    const id = typeof settings.device_id === 'string' ? settings.device_id : 'default';
-    this.wishes.set(change.handle, { kind: type.includes('output') ? 'output' : 'input', id });
+    const wish = deviceOf(change.state);
+    if (wish) this.wishes.set(change.handle, wish);
+    else this.wishes.delete(change.handle);
+  }
+
+  /** The sink whose sound an input captures, if it does. */
+  sinkOf(handle: Handle): string | null {
+    const wish = this.wishes.get(handle);
+    return wish?.kind === 'output' ? this.devices.findSink(wish.id) : null;
+  }
+
+  followDevices() {
+    for (const capture of this.captures.values()) capture.follow();
   }
 
   /** Starts and ends captures as the needs have changed. */
@@ -47,7 +62,7 @@ export class Captures {
     for (const [handle, wish] of this.wishes) {
       const key = keyOf(handle);
       if (key === null || this.uses.has(handle)) continue;
-      const capture = this.captures.get(key) ?? new DeviceCapture(this.devices, wish.id, wish.kind);
+      const capture = this.captures.get(key) ?? new DeviceCapture(() => this.devices.find(wish));
       this.captures.set(key, capture);
       this.uses.set(handle, { key, release: capture.add(() => this.open(handle)) });
     }

@@ -1,46 +1,22 @@
 import { type ChildProcess, spawn } from 'node:child_process';
 import type { EngineTime, SoundSink } from 'engine/process/parts';
-import type { AudioDevices, DeviceKind } from './devices';
-import { channels, sampleBytes, samplesPerMs } from './samples';
+import { isDeepEqual } from 'util/deep-equal';
+import { DeviceClock } from './device-clock';
+import type { DeviceAccess } from './devices';
+import { channels, sampleBytes } from './samples';
+import { openServerStream } from './sound-server';
 
-const retryMs = 5000;
+/** For a device that is listed and still fails. */
+const retryMs = 1500;
 
-/**
- * Tells when samples were recorded. They arrive unevenly, but never too early: the quickest ones show
- * the device's clock, and the count of samples tells the time from there.
- */
-export class DeviceClock {
-  private count = 0;
-  private start = Number.POSITIVE_INFINITY;
-  private lastArrival = 0;
-
-  timeOf(length: number, arrival: EngineTime): EngineTime {
-    const countedMs = this.count / samplesPerMs;
-    this.count += length;
-    const earliest = arrival - this.count / samplesPerMs;
-    // allows for a device that runs a little slow
-    const slack = (arrival - this.lastArrival) * slowestDevice;
-    this.lastArrival = arrival;
-    this.start = Math.min(earliest, this.start + slack);
-    return this.start + countedMs;
-  }
-}
-
-const slowestDevice = 0.0005;
-
-/** Listens to one device for every input that uses it, and comes back when it was unplugged. */
+/** Listens to one device for every input that uses it. While the device is away they are silent. */
 export class DeviceCapture {
   private openSinks = new Map<() => SoundSink, SoundSink | null>();
-  private process: ChildProcess | null = null;
+  private running: { access: DeviceAccess; command: ChildProcess } | null = null;
   private retry: NodeJS.Timeout | undefined;
-  private closed = false;
 
-  constructor(
-    private devices: AudioDevices,
-    private id: string,
-    private kind: DeviceKind,
-  ) {
-    void this.start();
+  constructor(private find: () => DeviceAccess | null) {
+    this.follow();
   }
 
   /** The sink is opened with the first sound: an input without a device has none. */
@@ -56,49 +32,54 @@ export class DeviceCapture {
     return this.openSinks.size > 0;
   }
 
-  close() {
-    this.closed = true;
-    clearTimeout(this.retry);
-    this.process?.kill('SIGKILL');
+  /** Listens to what the user's choice stands for now. */
+  follow() {
+    const access = this.find();
+    if (this.running && isDeepEqual(access, this.running.access)) return;
+    this.close();
+    if (access) this.start(access);
   }
 
-  private async start() {
-    const source = await this.devices.find(this.id, this.kind);
-    if (this.closed) return;
-    if (!source) return this.startAgain();
+  /** Takes back what hasn't been mixed yet. */
+  close() {
+    clearTimeout(this.retry);
+    this.running?.command.kill('SIGKILL');
+    this.running = null;
+    for (const [open, sink] of this.openSinks) {
+      sink?.close();
+      this.openSinks.set(open, null);
+    }
+  }
 
-    const process = spawn(
-      'ffmpeg',
-      [
-        ...['-hide_banner', '-loglevel', 'error', '-nostdin', ...source, '-map', '0:a:0'],
-        // the device's clock follows the system's
-        ...['-af', 'aresample=48000:async=1000', '-ac', '2', '-f', 'f32le', 'pipe:1'],
-      ],
-      { stdio: ['ignore', 'pipe', 'ignore'] },
-    );
-    this.process = process;
+  private start(access: DeviceAccess) {
+    const isCurrent = () => this.running?.command === command;
+    const onEnd = () => {
+      if (!isCurrent()) return;
+      this.close();
+      this.retry = setTimeout(() => this.follow(), retryMs);
+    };
+    const command =
+      'source' in access
+        ? openServerStream({
+            direction: 'record',
+            device: access.source,
+            latencyMs: 20,
+            onMoved: onEnd,
+          })
+        : decode(access.input);
+    this.running = { access, command };
+    command.on('error', onEnd).on('close', onEnd);
+
     const clock = new DeviceClock();
     let rest = Buffer.alloc(0);
-    process.stdout.on('data', (chunk: Buffer) => {
+    command.stdout.on('data', (chunk: Buffer) => {
       const bytes = Buffer.concat([rest, chunk]);
       const whole = bytes.length - (bytes.length % sampleBytes);
       rest = bytes.subarray(whole);
-      if (whole === 0) return;
+      if (whole === 0 || !isCurrent()) return;
       const samples = new Float32Array(new Uint8Array(bytes.subarray(0, whole)).buffer);
       this.write(samples, clock.timeOf(samples.length / channels, performance.now()));
     });
-    process.on('error', () => {});
-    process.on('close', () => {
-      for (const [open, sink] of this.openSinks) {
-        sink?.close();
-        this.openSinks.set(open, null);
-      }
-      this.startAgain();
-    });
-  }
-
-  private startAgain() {
-    if (!this.closed) this.retry = setTimeout(() => void this.start(), retryMs);
   }
 
   private write(samples: Float32Array, time: EngineTime) {
@@ -109,3 +90,13 @@ export class DeviceCapture {
     }
   }
 }
+
+const decode = (input: string[]) =>
+  spawn(
+    'ffmpeg',
+    [
+      ...['-hide_banner', '-loglevel', 'error', '-nostdin', ...input, '-map', '0:a:0'],
+      ...['-ar', '48000', '-ac', '2', '-f', 'f32le', 'pipe:1'],
+    ],
+    { stdio: ['ignore', 'pipe', 'ignore'] },
+  );

@@ -1,78 +1,107 @@
 import { execFile } from 'node:child_process';
 import { promisify } from 'node:util';
 import type { DeviceList } from 'engine/protocol';
+import { followServer, readServerDevices, type ServerDevices } from './sound-server';
 
 const run = promisify(execFile);
 
-export type DeviceKind = 'input' | 'output';
-type Lists = Pick<DeviceList, 'inputAudio' | 'outputAudio'>;
+type DeviceKind = 'input' | 'output';
+export type AudioDeviceLists = Pick<DeviceList, 'inputAudio' | 'outputAudio'>;
+type Listed = AudioDeviceLists['inputAudio'][number];
 
-interface Listed {
+/** A device as the user chose it; the id can be "default". */
+export interface DeviceChoice {
+  kind: DeviceKind;
   id: string;
-  description: string;
 }
 
-const monitor = { suffix: '.monitor', description: /^Monitor of / };
+/** How a device is listened to: as a source of the sound server, or as an input of `ffmpeg`. */
+export type DeviceAccess = { source: string } | { input: string[] };
 
-/** Asks ffmpeg itself, so that only what it can open is offered. A system without any gives none. */
-async function readSources(system: 'pulse' | 'alsa'): Promise<Listed[]> {
+/** For a system without a sound server. Asks ffmpeg itself, so that only what it can open is offered. */
+async function readCards(): Promise<Listed[]> {
   const options = { timeout: 5000, env: { ...process.env, LC_ALL: 'C.UTF-8' } };
-  const { stdout } = await run('ffmpeg', ['-hide_banner', '-sources', system], options).catch(
-    () => ({
-      stdout: '',
-    }),
+  const listed = await run('ffmpeg', ['-hide_banner', '-sources', 'alsa'], options).catch(
+    () => null,
   );
-  return [...stdout.matchAll(/^[* ]\s*(\S+) \[(.*?)\](?: \(.*\))?$/gm)].map(
-    ([, id, description]) => ({ id, description }),
-  );
+  const rows = listed?.stdout.matchAll(/^[* ]\s*(sysdefault:\S+) \[(.*?)\](?: \(.*\))?$/gm) ?? [];
+  return [...rows].map(([, id, description]) => ({ id, description }));
 }
 
-/** Microphones, and what the system plays. Everything that ffmpeg opens comes from these lists. */
+/** Microphones, and what the system plays. Only what stands in these lists is ever opened. */
 export class AudioDevices {
-  private system: 'pulse' | 'alsa' | null = null;
-  private lists: Promise<Lists> | null = null;
+  private server: ServerDevices | null = null;
+  private cards: Listed[] = [];
+  private reading: Promise<void> = Promise.resolve();
+  private nextReading: Promise<void> | null = null;
+  private stopFollowing = followServer(() => void this.refresh());
 
-  constructor(private testDevices: Record<string, string[]> = {}) {}
+  /** `onRead` is called after each look at the system. */
+  constructor(
+    private testDevices: Record<string, string[]> = {},
+    private onRead: () => void,
+  ) {}
 
-  /** Asks the system anew. */
-  list(): Promise<Lists> {
-    this.lists = this.readLists();
-    return this.lists;
-  }
-
-  /** What to tell ffmpeg to open a device; null when none of that name was listed last. */
-  async find(id: string, kind: DeviceKind): Promise<string[] | null> {
-    const test = Object.hasOwn(this.testDevices, id) ? this.testDevices[id] : null;
-    if (test) return ['-re', ...test];
-
-    const lists = await (this.lists ?? this.list());
-    const exists = id === 'default' ? this.system !== null : isListed(lists, id, kind);
-    if (!exists) return null;
-    if (this.system === 'alsa') return kind === 'input' ? ['-f', 'alsa', '-i', id] : null;
-    const output = id === 'default' ? '@DEFAULT_MONITOR@' : id + monitor.suffix;
-    return ['-f', 'pulse', '-i', kind === 'input' ? id : output];
-  }
-
-  private async readLists(): Promise<Lists> {
-    const pulse = await readSources('pulse');
-    const alsa = pulse.length > 0 ? [] : await readSources('alsa');
-    const cards = alsa.filter(({ id }) => id.startsWith('sysdefault:'));
-    this.system = pulse.length > 0 ? 'pulse' : cards.length > 0 ? 'alsa' : null;
-
-    const isMonitor = ({ id }: Listed) => id.endsWith(monitor.suffix);
+  get lists(): AudioDeviceLists {
+    const sources = this.server?.sources ?? [];
     const test = Object.keys(this.testDevices).map(id => ({ id, description: id }));
+    const microphones = sources.flatMap(({ name, description, monitorOf }) =>
+      monitorOf ? [] : { id: name, description },
+    );
+    const sinks = sources.flatMap(({ description, monitorOf }) =>
+      monitorOf ? { id: monitorOf, description: description.replace(/^Monitor of /, '') } : [],
+    );
     return {
-      inputAudio: [...pulse.filter(source => !isMonitor(source)), ...cards, ...test],
-      outputAudio: [
-        ...pulse.filter(isMonitor).map(({ id, description }) => ({
-          id: id.slice(0, -monitor.suffix.length),
-          description: description.replace(monitor.description, ''),
-        })),
-        ...test,
-      ],
+      inputAudio: [...microphones, ...this.cards, ...test],
+      outputAudio: [...sinks, ...test],
     };
   }
-}
 
-const isListed = ({ inputAudio, outputAudio }: Lists, id: string, kind: DeviceKind) =>
-  (kind === 'input' ? inputAudio : outputAudio).some(device => device.id === id);
+  /** Asks the system anew. Whoever asks during a look shares the next one. */
+  refresh(): Promise<void> {
+    this.nextReading ??= this.reading.then(() => {
+      this.nextReading = null;
+      this.reading = this.read();
+      return this.reading;
+    });
+    return this.nextReading;
+  }
+
+  /** Null while there is no such device. */
+  find({ kind, id }: DeviceChoice): DeviceAccess | null {
+    if (Object.hasOwn(this.testDevices, id)) return { input: ['-re', ...this.testDevices[id]] };
+    if (!this.server) {
+      const exists = this.cards.some(card => id === 'default' || card.id === id);
+      return exists && kind === 'input' ? { input: ['-f', 'alsa', '-i', id] } : null;
+    }
+    const source = kind === 'input' ? this.findMicrophone(id) : this.findMonitor(id);
+    return source ? { source: source.name } : null;
+  }
+
+  /** The server's name for a device that plays; null while there is none. */
+  findSink(id: string): string | null {
+    return this.findMonitor(id)?.monitorOf ?? null;
+  }
+
+  close() {
+    this.stopFollowing();
+  }
+
+  /** When the last microphone goes, a server makes the desktop's sound its default input. That is none. */
+  private findMicrophone(id: string) {
+    const wanted = id === 'default' ? this.server?.defaultSource : id;
+    return this.server?.sources.find(({ name, monitorOf }) => name === wanted && !monitorOf);
+  }
+
+  private findMonitor(id: string) {
+    const wanted = id === 'default' ? this.server?.defaultSink : id;
+    return this.server?.sources.find(({ monitorOf }) => monitorOf === wanted);
+  }
+
+  private async read() {
+    const server = await readServerDevices();
+    this.cards = server ? [] : await readCards();
+    this.server = server;
+    this.onRead();
+  }
+}

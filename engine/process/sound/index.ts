@@ -1,8 +1,9 @@
 import type { SoundConsumer, SoundInputs, Tell } from 'engine/process/parts';
 import type { Change, Handle } from 'engine/protocol';
 import { Captures } from './captures';
-import { AudioDevices } from './devices';
+import { type AudioDeviceLists, AudioDevices } from './devices';
 import { Mixer, mixerStepMs } from './mixer';
+import { Monitor } from './monitor';
 
 const meterIntervalMs = 50;
 
@@ -11,13 +12,21 @@ export class SoundSide implements SoundInputs {
   private mixer = new Mixer(performance.now());
   private audioDevices: AudioDevices;
   private captures: Captures;
+  private monitor = new Monitor();
+  private monitoringDevice = 'default';
+  private tellDevices: (lists: AudioDeviceLists) => void = () => {};
   private timers: NodeJS.Timeout[];
   private updatesCaptures = false;
   private closed = false;
 
   constructor(testDevices: Record<string, string[]> | undefined, tell: Tell) {
-    this.audioDevices = new AudioDevices(testDevices);
+    this.audioDevices = new AudioDevices(testDevices, () => this.followDevices());
     this.captures = new Captures(this.audioDevices, handle => this.mixer.open(handle));
+    this.mixer.monitor = {
+      // On the device that it captures, the desktop's sound would feed itself.
+      takes: handle => this.monitor.sink !== this.captures.sinkOf(handle),
+      write: block => this.monitor.write(block),
+    };
     this.timers = [
       setInterval(() => this.mixer.advance(performance.now()), mixerStepMs),
       setInterval(() => {
@@ -40,6 +49,10 @@ export class SoundSide implements SoundInputs {
   apply(change: Change) {
     this.mixer.apply(change);
     this.captures.apply(change);
+    if (change.op === 'put-monitoring') {
+      this.monitoringDevice = change.device;
+      this.followDevices();
+    }
     this.updateCaptures();
   }
 
@@ -48,15 +61,29 @@ export class SoundSide implements SoundInputs {
     return this.mixer.listen(consumer);
   }
 
-  /** Asks the system anew. */
-  devices() {
-    return this.audioDevices.list();
+  /** The listener gets the lists whenever they may have changed. */
+  onDevices(listener: (lists: AudioDeviceLists) => void) {
+    this.tellDevices = listener;
+  }
+
+  /** A sound server tells of its devices by itself; the first look, and those for cards, must be asked for. */
+  lookForDevices() {
+    return this.audioDevices.refresh();
   }
 
   close() {
     this.closed = true;
     for (const timer of this.timers) clearInterval(timer);
     this.captures.close();
+    this.monitor.playOn(null);
+    this.audioDevices.close();
+  }
+
+  private followDevices() {
+    if (this.closed) return;
+    this.captures.followDevices();
+    this.monitor.playOn(this.audioDevices.findSink(this.monitoringDevice));
+    this.tellDevices(this.audioDevices.lists);
   }
 
   /** Once for a whole batch of changes: an input that is put anew keeps its device. */

@@ -6,7 +6,7 @@ import { blockLength, channels, samplesPerMs } from './samples';
 import { SoundQueue } from './sound-queue';
 
 const allTracks = 0b111111;
-const monitorOnly = 1;
+const monitoring = { off: 0, only: 1 };
 
 /** The sound of one input: what its source delivers, its filters, its fader and its level. */
 export class InputSound {
@@ -21,6 +21,7 @@ export class InputSound {
   update(state: InputState) {
     this.state = state;
     this.filters.update(state.filters);
+    for (const queue of this.queues) queue.stretches = this.stretches;
   }
 
   open(onClose: () => void, onLate: (lateMs: number) => void): SoundSink {
@@ -28,6 +29,7 @@ export class InputSound {
       this.queues.delete(queue);
       onClose();
     }, onLate);
+    queue.stretches = this.stretches;
     this.queues.add(queue);
     return queue;
   }
@@ -53,7 +55,16 @@ export class InputSound {
   }
 
   get tracks() {
+    if (this.state?.monitoringType === monitoring.only) return 0;
     return this.state?.audioMixers ?? allTracks;
+  }
+
+  get isMonitored() {
+    return this.state !== null && this.state.monitoringType !== monitoring.off;
+  }
+
+  private get stretches() {
+    return !this.state?.settings.use_device_timing;
   }
 
   get delayMs() {
@@ -84,8 +95,8 @@ export class InputSound {
 
   /** Applies the fader over the block, so that no change clicks. False when nothing is left to hear. */
   fade(isHeard: boolean): boolean {
-    const { state, block } = this;
-    const silent = !isHeard || this.isMuted || state?.monitoringType === monitorOnly;
+    const { block } = this;
+    const silent = !isHeard || this.isMuted;
     const target = silent ? 0 : this.volume;
     const start = this.gain;
     this.gain = target;

@@ -16,8 +16,16 @@ const mostAdvanceMs = 2000;
 
 const trackNumbers = [1, 2, 3, 4, 5, 6];
 
+/** Where the inputs are played that the user wants to hear. */
+export interface MonitorOutput {
+  takes(handle: Handle): boolean;
+  /** Each block while such an input has a source, also silent ones. */
+  write(block: Float32Array): void;
+}
+
 /** Mixes the sound of all inputs into the tracks, block after block on the engine's clock. */
 export class Mixer {
+  monitor: MonitorOutput | null = null;
   private inputs = new Map<Handle, InputSound>();
   private consumers = new Set<SoundConsumer>();
   private channelInputs = new Set<Handle>();
@@ -129,12 +137,19 @@ export class Mixer {
     for (const [, input] of open) if (listening(input)) input.filter(soundOf);
 
     const tracks: MixedBlock['tracks'] = new Map();
+    let monitored: Float32Array | null = null;
     for (const [handle, input] of open) {
-      if (!input.fade(this.isHeard(handle)) || this.consumers.size === 0) continue;
+      const isMonitored = input.isMonitored && this.monitor?.takes(handle);
+      if (isMonitored) monitored ??= silentBlock();
+      if (!input.fade(this.isHeard(handle))) continue;
+      if (isMonitored && monitored) add(monitored, input.block);
+      if (this.consumers.size === 0) continue;
       for (const track of trackNumbers) {
-        if (input.tracks & (1 << (track - 1))) add(tracks, track, input.block);
+        if (!(input.tracks & (1 << (track - 1)))) continue;
+        tracks.set(track, add(tracks.get(track) ?? silentBlock(), input.block));
       }
     }
+    if (monitored) this.monitor?.write(limit(monitored));
     for (const samples of tracks.values()) limit(samples);
     for (const consumer of this.consumers) consumer({ time, tracks });
     this.position += blockLength;
@@ -143,13 +158,11 @@ export class Mixer {
 
 export const mixerStepMs = blockMs / 2;
 
-function add(tracks: MixedBlock['tracks'], track: number, block: Float32Array) {
-  let sum = tracks.get(track);
-  if (!sum) {
-    sum = new Float32Array(blockLength * channels);
-    tracks.set(track, sum);
-  }
+const silentBlock = () => new Float32Array(blockLength * channels);
+
+function add(sum: Float32Array, block: Float32Array) {
   for (let index = 0; index < block.length; index++) sum[index] += block[index];
+  return sum;
 }
 
 function limit(samples: Float32Array) {
@@ -157,4 +170,5 @@ function limit(samples: Float32Array) {
     if (samples[index] > 1) samples[index] = 1;
     else if (samples[index] < -1) samples[index] = -1;
   }
+  return samples;
 }

@@ -1,6 +1,7 @@
 import type { MixedBlock } from 'engine/process/parts';
 import { expect, test } from 'vitest';
-import { DeviceClock } from './device-capture';
+import { input } from '../pictures/records.fixture';
+import { DeviceClock } from './device-clock';
 import { Mixer } from './mixer';
 import { channels, samplesPerMs } from './samples';
 import { SoundQueue } from './sound-queue';
@@ -83,4 +84,31 @@ test('a seek begins anew at its own time', () => {
   expect([heard(100 * 48), heard(200 * 48), heard(300 * 48)]).toEqual([0.5, 0, 0.5]);
   queue.flush();
   expect(heard(300 * 48)).toBe(0);
+});
+
+test('after a device has left sound out, its clock finds the time again', () => {
+  const clock = new DeviceClock();
+  const arrivals = Array.from({ length: 100 }, (_, index) => index * 20 + (index < 50 ? 0 : 3000));
+  const times = arrivals.map(arrival => clock.timeOf(20 * samplesPerMs, arrival));
+  expect(arrivals.at(-1)! - times.at(-1)!).toBeCloseTo(20, 0);
+});
+
+test.each([true, false])('with the timestamps of the device (%s) its samples stay', isOwn => {
+  const mixer = new Mixer(0);
+  const state = input('wasapi_input_capture', { use_device_timing: isOwn });
+  mixer.apply({ op: 'put-source', handle: 1, state });
+  mixer.setHeard(new Set([1]));
+  const heard = new Set<number>();
+  mixer.listen(({ time, tracks }) => {
+    if (time > 200) for (const sample of tracks.get(1) ?? []) heard.add(sample);
+  });
+  const sink = mixer.open(1);
+  const samples = Float32Array.from({ length: 960 * channels }, (_, index) =>
+    index & 2 ? 0.5 : -0.5,
+  );
+  for (let time = 0; time < 20_000; time += 20.02) {
+    sink.write(samples, time);
+    mixer.advance(time);
+  }
+  expect(heard.size === 2).toBe(isOwn);
 });

@@ -22,6 +22,8 @@ const furthestAheadMs = 30_000;
  * from the picture nor tears.
  */
 export class SoundQueue implements SoundSink {
+  /** Without it every sample stays as it is, and a clock that has drifted far is set right at once. */
+  stretches = true;
   private pieces: Piece[] = [];
   private end: number | null = null;
   private drift = 0;
@@ -46,7 +48,7 @@ export class SoundQueue implements SoundSink {
     } else {
       if (start < this.heard) this.onLate((this.heard - start) / samplesPerMs);
       this.drift += (difference - this.drift) * trust;
-      if (Math.abs(this.drift) > toleratedMs * samplesPerMs) {
+      if (this.stretches && Math.abs(this.drift) > toleratedMs * samplesPerMs) {
         const change = Math.max(1, Math.round(length * mostStretch)) * Math.sign(this.drift);
         stretched += change;
         this.drift -= change;
