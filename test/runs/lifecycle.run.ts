@@ -71,6 +71,22 @@ test('a window has no habits of a browser', async () => {
   await waitFor('the page anew', () => evaluate('!globalThis.isOld && "sm" in globalThis'));
 });
 
+test('the preview takes the mouse as soon as it is there, while the loading view still fades', async () => {
+  await start();
+  await Preview.find(studio);
+  const isReached = `(async () => {
+    const findPreview = () => document.querySelector('#horizontal-display');
+    const app = sm.getResource('AppService');
+    app.START_LOADING();
+    while (findPreview()) await new Promise(requestAnimationFrame);
+    app.FINISH_LOADING();
+    while (!findPreview()) await new Promise(requestAnimationFrame);
+    const { x, y, width, height } = findPreview().getBoundingClientRect();
+    return findPreview().contains(document.elementFromPoint(x + width / 2, y + height / 2));
+  })()`;
+  expect(await evaluate(isReached)).toBe(true);
+});
+
 test('a second start hands over its links and clears nothing', async () => {
   await start();
   const { log } = studio;

@@ -43,7 +43,10 @@ export default function Main() {
         {({ className, style }, ref) => (
           <div
             ref={ref}
-            className={cx(styles.loading, className, { [styles.initialLoading]: !ready })}
+            className={cx(styles.loading, className, {
+              [styles.initialLoading]: !ready,
+              [styles.leaving]: ready && !spinner,
+            })}
             style={style}
             onPointerDown={dragWindow}
           >
