@@ -5,7 +5,7 @@ import { parseSync } from 'vite';
 const prefix = '\0guard:';
 
 /** Packages that need Node. */
-const workerPackages = ['@napi-rs/canvas', 'write-file-atomic', 'ws'];
+const workerPackages = ['@napi-rs/canvas', 'fontkit', 'write-file-atomic', 'ws'];
 
 /**
  * Services load in every window, but the worker alone runs them. In the pages each module that only
