@@ -1,4 +1,4 @@
-import { PersistentStatefulService, ViewHandler } from 'services/core';
+import { mutation, PersistentStatefulService, ViewHandler } from 'services/core';
 
 /** By the name of the hotkey's action. */
 type MarkerLabels = Record<string, string>;
@@ -23,4 +23,13 @@ export class MarkersService extends PersistentStatefulService<MarkerLabels> {
   }
 
   addMarker(_id: string) {}
+
+  setMarkerName(marker: string, value: string) {
+    this.SET_MARKER_NAME(marker, value);
+  }
+
+  @mutation()
+  private SET_MARKER_NAME(marker: string, value: string) {
+    this.state[marker] = value;
+  }
 }

@@ -1,4 +1,5 @@
-import { type ComponentType, useEffect, useState } from 'react';
+import type { ComponentType } from 'react';
+import { loadOnDemand } from 'views/shared/load-on-demand';
 import { components, firstViews } from './components';
 import { ViewBoundary } from './ViewBoundary';
 
@@ -8,38 +9,17 @@ interface NamedViewProps {
   componentProps?: object;
 }
 
-const loaded = new Map(Object.entries(firstViews)) as Map<string, ComponentType>;
-const loaders = new Map(Object.entries(components)) as Map<
-  string,
-  () => Promise<{ default: ComponentType }>
->;
-
-/** Awaits the view's script itself: Suspense would hold it back for up to 300 ms. */
-function LoadedView({ name, componentProps }: NamedViewProps) {
-  const [View, setView] = useState(() => loaded.get(name));
-  useEffect(() => {
-    if (View) return;
-    loaders
-      .get(name)?.()
-      .then(script => {
-        loaded.set(name, script.default);
-        setView(() => script.default);
-      })
-      .catch(error =>
-        // Thrown in a render, it reaches the boundary.
-        setView(() => {
-          throw error;
-        }),
-      );
-  }, [name, View]);
-  return View ? <View {...componentProps} /> : null;
+const views = new Map(Object.entries(firstViews)) as Map<string, ComponentType>;
+for (const [name, load] of Object.entries(components)) {
+  views.set(name, loadOnDemand(load as () => Promise<{ default: ComponentType }>));
 }
 
 /** Shows a view of the registry. A name without a view shows nothing. */
 export function NamedView({ name, componentProps = {} }: NamedViewProps) {
+  const View = views.get(name);
   return (
     <ViewBoundary key={`${name} ${JSON.stringify(componentProps)}`}>
-      <LoadedView name={name} componentProps={componentProps} />
+      {View && <View {...componentProps} />}
     </ViewBoundary>
   );
 }

@@ -1,8 +1,4 @@
-export interface FieldBinding<T> {
-  name: string;
-  value: T;
-  onChange: (value: T) => void;
-}
+import { type FieldBinding, injectFormBinding } from 'views/store';
 
 type Bindings<T> = { [K in keyof T]-?: FieldBinding<T[K]> };
 
@@ -18,3 +14,15 @@ export function bindFormState<T extends object, E extends object = object>(
   ]);
   return { ...Object.fromEntries(fields), ...extra };
 }
+
+/** As `bindFormState`, but each field is read when it is asked for. */
+export const createBinding = <T extends object, Extra = unknown>(
+  state: T | (() => T),
+  update: (patch: Partial<T>) => unknown,
+  getExtraProps?: (name: keyof T & string) => Extra,
+) =>
+  injectFormBinding(
+    typeof state === 'function' ? (state as () => T) : () => state,
+    update,
+    getExtraProps,
+  );

@@ -15,6 +15,10 @@ export interface ListOption<T extends OptionValue = OptionValue> {
   icon?: string;
 }
 
+/** Options that are their own labels. */
+export const toOptions = <const T extends string>(values: readonly T[]): ListOption<T>[] =>
+  values.map(value => ({ label: value, value }));
+
 /** How a list draws its options. */
 export interface OptionLooks<T extends OptionValue> {
   hasImage?: boolean;

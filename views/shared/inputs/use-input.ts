@@ -1,9 +1,10 @@
 import type { FormItemProps } from 'antd';
-import { type ReactNode, useEffect, useLayoutEffect, useReducer, useRef, useState } from 'react';
+import { type ReactNode, useEffect, useLayoutEffect, useRef, useState } from 'react';
 import { $t } from 'services/i18n';
 import { isDeepEqual } from 'util/deep-equal';
 import { debounce, throttle } from 'util/time';
 import { v4 as uuid } from 'uuid';
+import { useForceUpdate } from 'views/store';
 import type { RecordEdit } from './FieldControl';
 import { useFormContext } from './Form';
 import type { InputWrapperProps } from './InputWrapper';
@@ -52,7 +53,7 @@ export function useInput<T>(type: string, props: InputProps<T>) {
   const { name, value, label } = props;
   const context = useFormContext();
   const form = context?.controlForm;
-  const [, forceUpdate] = useReducer((count: number) => count + 1, 0);
+  const forceUpdate = useForceUpdate();
   const latest = useRef(props);
   latest.current = props;
   const recordEdit = useRef<RecordEdit>(undefined);

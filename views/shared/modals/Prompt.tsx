@@ -5,12 +5,13 @@ interface PromptProps {
   /** For screen readers. */
   label?: string;
   initialValue: string;
+  placeholder?: string;
   onChange(text: string): void;
   onSubmit(): void;
 }
 
 /** The one field of `promptAsync`. */
-export function Prompt({ label, initialValue, onChange, onSubmit }: PromptProps) {
+export function Prompt({ label, initialValue, placeholder, onChange, onSubmit }: PromptProps) {
   const field = useRef<InputRef>(null);
   useEffect(() => {
     // After the dialog has taken note of who had the focus.
@@ -24,6 +25,7 @@ export function Prompt({ label, initialValue, onChange, onSubmit }: PromptProps)
         name="prompt"
         aria-label={label}
         autoComplete="off"
+        placeholder={placeholder}
         defaultValue={initialValue}
         onChange={({ target }) => onChange(target.value)}
       />

@@ -40,9 +40,11 @@ export function alertAsync(options: DialogOptions): Promise<void> {
   });
 }
 
+type PromptOptions = ModalFuncProps & { placeholder?: string };
+
 /** Asks for one line of text. Never settled when the dialog is closed without OK. */
-export function promptAsync(options: DialogOptions, value = ''): Promise<string> {
-  const props = toProps(options);
+export function promptAsync(options: string | PromptOptions, value = ''): Promise<string> {
+  const { placeholder, ...props }: PromptOptions = toProps(options);
   return new Promise(resolve => {
     let text = value;
     const accept = () => {
@@ -59,6 +61,7 @@ export function promptAsync(options: DialogOptions, value = ''): Promise<string>
         <Prompt
           label={typeof props.title === 'string' ? props.title : undefined}
           initialValue={value}
+          placeholder={placeholder}
           onChange={typed => {
             text = typed;
           }}

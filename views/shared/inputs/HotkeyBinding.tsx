@@ -1,0 +1,113 @@
+import { type CSSProperties, type KeyboardEvent, type MouseEvent, useState } from 'react';
+import type { DescribedHotkey, KeyBinding } from 'services/hotkeys/records';
+import { $t } from 'services/i18n';
+import { getOS, OS } from 'services/utils';
+import { useStoreState } from 'views/hooks/use-store-state';
+import { Services } from 'views/services';
+import { Form } from './Form';
+import styles from './HotkeyBinding.module.css';
+import { getCombinationText, mouseButtons } from './hotkey-text';
+import { TextInput } from './TextInput';
+
+type Hotkey = Omit<DescribedHotkey, 'bindings'>;
+
+interface HotkeyBindingProps {
+  hotkey: Hotkey;
+  binding: KeyBinding | null;
+  onBind: (binding: KeyBinding) => void;
+  showLabel?: boolean;
+  style?: CSSProperties;
+}
+
+function MarkerName({ actionName }: Hotkey) {
+  const { MarkersService } = Services;
+  const { name } = useStoreState(() => ({ name: MarkersService.views.getLabel(actionName) }));
+  return (
+    <TextInput
+      nowrap
+      uncontrolled={false}
+      aria-label={$t('Marker name')}
+      value={name}
+      onChange={text => MarkersService.actions.setMarkerName(actionName, text)}
+    />
+  );
+}
+
+function useLabel(hotkey: Hotkey, showLabel: boolean) {
+  const { isDual } = useStoreState(() => ({
+    isDual: Services.DualOutputService.views.dualOutputMode,
+  }));
+  const text = hotkey.isMarker ? <MarkerName {...hotkey} /> : hotkey.description;
+  if (!isDual || !hotkey.sceneItemId || hotkey.actionName === 'SWITCH_TO_SCENE') {
+    return showLabel ? text : undefined;
+  }
+  const icon = hotkey.display === 'vertical' ? 'icon-phone-case' : 'icon-desktop';
+  return (
+    <>
+      <i className={`${icon} ${styles.canvas}`} />
+      {text}
+    </>
+  );
+}
+
+function getText(binding: KeyBinding | null) {
+  if (!binding?.key) return 'Click to bind';
+  return `${getCombinationText(binding, getOS() === OS.Mac)} (Click to re-bind)`;
+}
+
+/** Records one key combination or mouse button, after a click, Enter or Space. */
+export function HotkeyBinding({
+  hotkey,
+  binding,
+  onBind,
+  showLabel = true,
+  style,
+}: HotkeyBindingProps) {
+  const [isCapturing, setCapturing] = useState(false);
+  const label = useLabel(hotkey, showLabel);
+
+  function bind(key: string, event: KeyboardEvent | MouseEvent) {
+    event.preventDefault();
+    // The studio's own shortcuts can be bound too.
+    event.stopPropagation();
+    const { altKey: alt, ctrlKey: ctrl, shiftKey: shift, metaKey: meta } = event;
+    onBind({ key, modifiers: { alt, ctrl, shift, meta } });
+    setCapturing(false);
+  }
+
+  function onKeyDown(event: KeyboardEvent) {
+    if (event.repeat || ['Control', 'Alt', 'Meta', 'Shift'].includes(event.key)) return;
+    if (isCapturing) bind(event.code, event);
+    else if (event.key === 'Enter' || event.key === ' ') {
+      event.preventDefault();
+      setCapturing(true);
+    }
+  }
+
+  function onMouseDown(event: MouseEvent) {
+    const button = mouseButtons[event.button];
+    if (event.button === 0) setCapturing(true);
+    else if (isCapturing && button) bind(button, event);
+  }
+
+  return (
+    // Released, the side buttons would go back or forward in the page's history.
+    <Form
+      layout="inline"
+      className={styles.binding}
+      onMouseUp={event => event.button > 2 && event.preventDefault()}
+    >
+      <TextInput
+        {...{ label, onKeyDown, onMouseDown }}
+        name="binding"
+        aria-label={hotkey.description}
+        nolabel={!label}
+        readOnly
+        uncontrolled={false}
+        style={{ width: 400, ...style }}
+        value={isCapturing ? 'Press any key combination...' : getText(binding)}
+        onBlur={() => setCapturing(false)}
+      />
+    </Form>
+  );
+}

@@ -1,0 +1,38 @@
+import { DatePicker, type DatePickerProps, TimePicker } from 'antd';
+import dayjs, { type Dayjs } from 'dayjs';
+
+interface DateFieldProps
+  extends Pick<DatePickerProps, 'disabled' | 'placeholder' | 'size' | 'name'> {
+  picks: 'date' | 'time';
+  value?: Date | number | string;
+  readOnly?: boolean;
+  onChange: (value: Date) => void;
+}
+
+/** Days and times are those of the user's own time zone. */
+export default function DateField({ picks, value, readOnly, onChange, ...attrs }: DateFieldProps) {
+  const moment = value && dayjs(value).isValid() ? dayjs(value) : null;
+  const props = {
+    ...attrs,
+    value: moment,
+    allowClear: false,
+    disabled: attrs.disabled || readOnly,
+  };
+
+  if (picks === 'date') {
+    return <DatePicker {...props} onChange={day => day && onChange(day.startOf('day').toDate())} />;
+  }
+  // A typed time knows no day.
+  const onSameDay = (time: Dayjs) =>
+    (moment ?? dayjs()).hour(time.hour()).minute(time.minute()).startOf('minute').toDate();
+  return (
+    <TimePicker
+      {...props}
+      use12Hours
+      format="h:mm a"
+      showNow={false}
+      needConfirm={false}
+      onChange={time => time && onChange(onSameDay(time))}
+    />
+  );
+}

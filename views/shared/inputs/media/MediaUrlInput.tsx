@@ -1,0 +1,60 @@
+import { getAddress } from 'services/hosts/addresses';
+import { InputComponent } from '../InputComponent';
+import { InputWrapper } from '../InputWrapper';
+import { type InputProps, useInput } from '../use-input';
+import { MediaInputButtons } from './MediaInputButtons';
+import styles from './media.module.css';
+
+/** Widgets begin with this address, which names no host. */
+const defaultImage = '/images/gallery/default.gif';
+
+function Preview({ address }: { address: string }) {
+  if (/\.(webm|mp4)$/.test(address)) {
+    return <video key={address} src={address} className={styles.preview} loop muted autoPlay />;
+  }
+  const src = address === defaultImage ? getAddress('cdn', address) : address;
+  return <img src={src} alt="" className={styles.preview} />;
+}
+
+export interface MediaUrlInputProps extends InputProps<string> {
+  /** Shown while there is no value. */
+  clearImage?: string;
+}
+
+/** The address of a picture or video. */
+export const MediaUrlInput = InputComponent((props: MediaUrlInputProps) => {
+  const { inputAttrs, wrapperAttrs, dataAttrs } = useInput('mediaurl', props);
+  const { value, onChange, disabled, readOnly } = inputAttrs;
+  const address = value || props.clearImage;
+  return (
+    <InputWrapper {...wrapperAttrs}>
+      <fieldset
+        {...dataAttrs}
+        aria-label={inputAttrs['aria-label']}
+        className={styles.media}
+        data-value={value ?? ''}
+      >
+        {address && <Preview address={address} />}
+        <MediaInputButtons {...{ value, onChange }} disabled={disabled || readOnly} />
+      </fieldset>
+    </InputWrapper>
+  );
+});
+
+/** The address of a sound. */
+export const AudioUrlInput = InputComponent((props: InputProps<string>) => {
+  const { inputAttrs, wrapperAttrs, dataAttrs } = useInput('audiourl', props);
+  const { value, onChange, disabled, readOnly } = inputAttrs;
+  return (
+    <InputWrapper {...wrapperAttrs}>
+      <fieldset
+        {...dataAttrs}
+        aria-label={inputAttrs['aria-label']}
+        className={styles.audio}
+        data-value={value ?? ''}
+      >
+        <MediaInputButtons {...{ value, onChange }} disabled={disabled || readOnly} isAudio />
+      </fieldset>
+    </InputWrapper>
+  );
+});
