@@ -1,0 +1,2 @@
+export const boldFlag = 1;
+export const italicFlag = 2;

@@ -1,0 +1,2 @@
+export { ObsForm } from './ObsForm';
+export { ObsCollapsibleFormGroup, ObsFormGroup } from './ObsFormGroup';

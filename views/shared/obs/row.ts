@@ -1,0 +1,17 @@
+import { $t, $translateIfExistWithCheck } from 'services/i18n';
+import type { ObsFormField, ObsFormOption } from 'services/settings/form-fields';
+import type { InputProps, ListOption } from 'views/shared/inputs';
+
+/** What the view of one type of row gets. */
+export interface RowProps<T> {
+  row: ObsFormField;
+  /** The same for every type, with the caller's extra properties laid over them. */
+  inputProps: Omit<InputProps<T>, 'label'> & { label: string; onChange: (value: T) => void };
+}
+
+export const toListOptions = (options: ObsFormOption[] = []): ListOption[] =>
+  options.map(({ value, description }) =>
+    value === 0 && description === ''
+      ? { value, label: $t('Select Option') }
+      : { value, label: $translateIfExistWithCheck(description), originalLabel: description },
+  );
