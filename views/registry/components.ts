@@ -24,4 +24,5 @@ export const components = {
   PerformanceMetrics: () => import('views/shared/PerformanceMetrics'),
   PlatformLogo: () => import('views/shared/PlatformLogo'),
   RenameSource: () => import('views/windows/names/RenameSource'),
+  SharedComponentsLibrary: () => import('views/windows/gallery/SharedComponentsLibrary'),
 } satisfies Record<string, () => Promise<{ default: ComponentType<never> }>>;
