@@ -53,6 +53,7 @@ export { StreamSettingsService } from 'services/settings/streaming';
 export { SettingsManagerService } from 'services/settings-manager';
 export { ShortcutsService } from 'services/shortcuts';
 export { SideNavService } from 'services/side-nav';
+export { SignalsService } from 'services/signals-manager';
 export { SourceFiltersService } from 'services/source-filters';
 export { Source, SourcesService } from 'services/sources';
 export { StreamAvatarService } from 'services/stream-avatar';

@@ -128,6 +128,20 @@ export interface GlobalState {
   multipleRendering: boolean;
 }
 
+/** Tests give a file, which gets the pictures as YUV4MPEG. */
+export interface CameraDevice {
+  kind: 'loopback' | 'file';
+  path: string;
+}
+
+/** The virtual camera while it runs. */
+export interface CameraState {
+  device: CameraDevice;
+  context: number;
+  /** The name of the scene or input that it shows, also of one that comes later; null for the program. */
+  source: string | null;
+}
+
 export type StreamName = 'horizontal' | 'vertical';
 
 export const hardwareFamilies = ['nvenc', 'qsv', 'amd'] as const;
@@ -251,6 +265,7 @@ export type Change =
   | { op: 'put-meters'; handles: Handle[] }
   /** The id of the device on which monitored inputs are played. */
   | { op: 'put-monitoring'; device: string }
+  | { op: 'put-camera'; state: CameraState | null }
   | { op: 'act'; handle: Handle; act: SourceAction }
   | { op: 'start-output'; start: OutputStart }
   | { op: 'stop-output'; output: 'stream'; stream: StreamName; force: boolean }

@@ -14,6 +14,7 @@ import { figures, type PerformanceStatistics } from './figures';
 import { hotkeyCalls } from './hotkeys';
 import { outputCalls } from './outputs';
 import { loadSettings, settingsCalls } from './settings/calls';
+import { virtualCameraCalls } from './virtual-camera';
 
 const callbackCalls = {
   RegisterSourceCallback(callback: (reports: SourceReport[]) => void) {
@@ -52,24 +53,6 @@ const automaticConfigurationCalls = {
   StartSaveSettings() {},
   StartSetDefaultSettings() {},
   TerminateAutoConfig() {},
-};
-
-/** There is none on this system, and none can be installed. */
-const virtualCameraCalls = {
-  /** 2 is installed, 1 outdated. */
-  OBS_service_isVirtualCamPluginInstalled(): number {
-    return 0;
-  },
-  OBS_service_installVirtualCamPlugin() {},
-  OBS_service_uninstallVirtualCamPlugin(): number {
-    return 0;
-  },
-  OBS_service_createVirtualCam() {},
-  OBS_service_startVirtualCam() {
-    throw new Error('There is no virtual camera on this system');
-  },
-  OBS_service_stopVirtualCam() {},
-  OBS_service_updateVirtualCam(_type: number | string, _name: string) {},
 };
 
 export interface PermissionsStatus {

@@ -5,6 +5,7 @@ import { journal } from './journal';
 import { recordingStart, replayStart, streamStart } from './output-starts';
 import { type OutputName, runningOutputs } from './running-outputs';
 import { findContext, horizontalContext, type VideoContext } from './video-context';
+import { virtualCamera } from './virtual-camera';
 
 /** The canvas of each stream. */
 const canvases: Record<StreamName, VideoContext> = {
@@ -60,6 +61,7 @@ function fail(output: OutputName, error: string) {
 export function takeSignal(signal: OutputSignalInfo, file?: string) {
   const output = outputOf(signal);
   if (output && signal.signal === 'stop') runningOutputs.delete(output);
+  if (signal.type === 'virtual-camera' && signal.code !== 0) virtualCamera.runOn(null);
   // In step with the callback, which asks for the file: two parts can be announced in one turn.
   if (file) {
     setImmediate(() => {
@@ -83,6 +85,8 @@ async function announceCutOffFiles() {
 
 export function failRunningOutputs(error: string) {
   for (const output of [...runningOutputs]) fail(output, error);
+  if (virtualCamera.isRunning)
+    takeSignal({ type: 'virtual-camera', signal: 'stop', code: -4, error });
 }
 
 export const outputCalls = {

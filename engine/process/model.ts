@@ -1,4 +1,5 @@
 import type {
+  CameraState,
   Change,
   ContextState,
   DisplayState,
@@ -13,6 +14,14 @@ export class Model {
   readonly contexts = new Map<number, ContextState>();
   readonly displays = new Map<string, DisplayState>();
   global: GlobalState = { channels: [], backstage: [], multipleRendering: false };
+  camera: CameraState | null = null;
+
+  /** What the virtual camera shows in the program's place. Of two with its name the newer one has it. */
+  get cameraSource(): Handle | null {
+    const name = this.camera?.source;
+    if (!name) return null;
+    return [...this.sources].findLast(([, state]) => state.name === name)?.[0] ?? null;
+  }
 
   apply(change: Change) {
     switch (change.op) {
@@ -33,6 +42,9 @@ export class Model {
         break;
       case 'drop-display':
         this.displays.delete(change.name);
+        break;
+      case 'put-camera':
+        this.camera = change.state;
         break;
       case 'put-global':
         this.global = change.state;

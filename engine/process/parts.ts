@@ -13,7 +13,8 @@ export type EngineTime = number;
 /** A composed picture of one canvas, valid only during the call that hands it over. */
 export interface ComposedPicture {
   context: ContextState;
-  mode: RenderingMode;
+  /** The virtual camera's picture goes to nothing else. */
+  mode: RenderingMode | 'camera';
   time: EngineTime;
   width: number;
   height: number;

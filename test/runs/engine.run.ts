@@ -1,8 +1,9 @@
 import { execFile, execFileSync } from 'node:child_process';
-import { readdirSync, writeFileSync } from 'node:fs';
+import { mkdirSync, readdirSync, readFileSync, rmSync, statSync, writeFileSync } from 'node:fs';
 import { join } from 'node:path';
 import { promisify } from 'node:util';
 import { createCanvas, loadImage } from '@napi-rs/canvas';
+import { eventually } from 'test/helpers/eventually';
 import { makeFolder } from 'test/helpers/folder';
 import { RtmpServer } from 'test/stand-ins/rtmp-server';
 import { sleep } from 'util/time';
@@ -220,4 +221,61 @@ test('one scene is recorded, streamed and kept as a replay at the same time', as
     expect(await findWrongColors(path), name).toEqual([]);
   }
   expect(readdirSync(folder).filter(name => name.endsWith('.mkv'))).toHaveLength(2);
+});
+
+/** Compares a point of the newest whole picture in the camera's test device, read as BT.601. */
+function expectOnCamera(device: string, x: number, y: number, color: typeof white) {
+  const { width, height } = canvas;
+  const bytes = readFileSync(device);
+  const frameLength = 'FRAME\n'.length + width * height * 1.5;
+  const first = bytes.indexOf('FRAME\n');
+  const frames = Math.floor((bytes.length - first) / frameLength);
+  expect(frames).toBeGreaterThan(0);
+  const picture = bytes.subarray(first + (frames - 1) * frameLength + 'FRAME\n'.length);
+  const brightness = 16 + 0.257 * color.r + 0.504 * color.g + 0.098 * color.b;
+  expect(Math.abs(picture[y * width + x] - brightness)).toBeLessThan(4);
+}
+
+test('the virtual camera shows the program or one source, and tells when its device fails', async () => {
+  const device = file('camera.y4m');
+  writeFileSync(device, '');
+  vi.stubEnv('TARVO_ENGINE_TEST_CAMERA', device);
+  const shows = (x: number, y: number, color: typeof white) =>
+    eventually(() => expectOnCamera(device, x, y, color));
+
+  NodeObs.OBS_service_startVirtualCam();
+  await shows(280, 80, green);
+  await shows(600, 40, blue);
+  NodeObs.OBS_service_updateVirtualCam('2', 'film');
+  await shows(320, 340, green);
+  await shows(20, 180, { r: 0, g: 0, b: 0 });
+
+  NodeObs.OBS_service_stopVirtualCam();
+  await signalled('virtual-camera', 'stop');
+  signals.length = 0;
+  rmSync(device);
+  mkdirSync(device);
+  NodeObs.OBS_service_startVirtualCam();
+  const failure = await signalled('virtual-camera', 'stop');
+  expect(failure).toMatchObject({ code: -4, error: expect.stringContaining('camera.y4m') });
+});
+
+test('a recording that the death of the engine cuts off is announced with its length', async () => {
+  signals.length = 0;
+  setValue('Output', 'RecFormat', 'mp4');
+  NodeObs.OBS_service_startRecording();
+  await signalled('recording', 'start');
+  const isWritten = (name: string) =>
+    name.startsWith('2') && name.endsWith('.mp4') && statSync(file(name)).size > 20_000;
+  await eventually(() => expect(readdirSync(folder).some(isWritten)).toBe(true));
+  const engine = execFileSync('pgrep', ['-P', `${process.pid}`, '-f', 'engine/main.js']);
+  process.kill(Number(engine), 'SIGKILL');
+
+  const { durationMs } = await signalled('recording', 'wrote');
+  expect(signals.map(({ signal, code }) => `${signal} ${code}`).slice(2)).toEqual([
+    'stop -4',
+    'wrote 0',
+  ]);
+  const { length } = await inspect(NodeObs.OBS_service_getLastRecording());
+  expect(durationMs! / 1000).toBeCloseTo(length, 2);
 });

@@ -9,6 +9,7 @@ import { defaultLimits, type PublisherLimits } from './rtmp/publisher';
 import { signalsOf } from './signals';
 import { Stream } from './stream';
 import type { Needs } from './thread-messages';
+import { VirtualCamera } from './virtual-camera';
 
 type OutputName = StreamName | 'recording' | 'replay-buffer';
 
@@ -26,6 +27,7 @@ export interface Surroundings {
 /** Streams, the recording and the replay buffer: one at a time of each name. */
 export class EngineOutputs {
   private encoders: Encoders;
+  private camera: VirtualCamera;
   private running = new Map<OutputName, RunningOutput>();
   private bandwidth = new Bandwidth();
   private warn = (message: string) => this.tell({ report: 'log', level: 'warn', message });
@@ -36,6 +38,7 @@ export class EngineOutputs {
     private surroundings: Surroundings = { limits: defaultLimits, disk: realDisk },
   ) {
     this.encoders = new Encoders(onNeeds, this.warn);
+    this.camera = new VirtualCamera(signalsOf(tell, { type: 'virtual-camera' }));
   }
 
   get isRunning() {
@@ -46,6 +49,9 @@ export class EngineOutputs {
     switch (change.op) {
       case 'put-global':
         this.encoders.renderApart(change.state.multipleRendering);
+        break;
+      case 'put-camera':
+        this.camera.runOn(change.state?.device ?? null);
         break;
       case 'start-output':
         this.start(change.start);
@@ -65,7 +71,8 @@ export class EngineOutputs {
   }
 
   onPicture(picture: LentPicture) {
-    this.encoders.writePicture(picture);
+    if (picture.mode === 'camera') this.camera.writePicture(picture);
+    else this.encoders.writePicture(picture);
   }
 
   onSound(block: MixedBlock) {
@@ -97,6 +104,7 @@ export class EngineOutputs {
   }
 
   async end() {
+    this.camera.runOn(null);
     for (const output of this.running.values()) output.stop(false);
     await Promise.all([...this.running.values()].map(output => output.ended));
   }

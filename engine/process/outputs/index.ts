@@ -16,6 +16,7 @@ const noFigures: OutputFigures = {
 
 const concerned = new Set<Change['op']>([
   'put-global',
+  'put-camera',
   'start-output',
   'stop-output',
   'split-recording',
@@ -46,6 +47,7 @@ export class OutputsThread implements PictureConsumer {
   /** Each change of the model, in order. */
   apply(change: Change) {
     if (change.op === 'put-global') this.global = change;
+    if (change.op === 'put-camera' && !change.state) this.slots.clear();
     if (concerned.has(change.op)) this.say({ say: 'change', change });
   }
 

@@ -1,13 +1,13 @@
 import { join } from 'node:path';
 import type { Change, EngineStart, RenderingMode } from 'engine/protocol';
-import { Compositor } from '../compositor/compositor';
+import { Compositor, type Surface } from '../compositor/compositor';
 import type { Cameras } from '../devices/cameras';
 import type { Drawing } from '../drawing/drawing';
 import { Filters } from '../filters/filters';
 import type { MediaStreams } from '../media/media-streams';
 import { Model } from '../model';
 import { PageBrowser } from '../pages/page-browser';
-import type { PictureConsumer, SoundInputs, Tell } from '../parts';
+import type { ComposedPicture, PictureConsumer, SoundInputs, Tell } from '../parts';
 import { DisplayDrawer } from '../previews/display-drawer';
 import { PreviewServer } from '../previews/preview-server';
 import { Sources } from '../sources/sources';
@@ -163,13 +163,17 @@ export class PicturesSide {
   private giveToOutputs(view: View) {
     const { outputs } = this.options;
     const { context, time } = view;
-    for (const mode of modes) {
-      if (!outputs.wants(context.contextId, mode)) continue;
-      const surface = this.renderer.canvas({ ...view, mode }, true);
+    const give = (mode: ComposedPicture['mode'], surface: Surface) => {
       const { width, height } = surface.bitmap;
       const i420 = this.compositor.planarBytes(surface);
       outputs.onPicture({ context, mode, time, width, height, i420 });
+    };
+    for (const mode of modes) {
+      if (outputs.wants(context.contextId, mode))
+        give(mode, this.renderer.canvas({ ...view, mode }, true));
     }
+    if (this.model.camera?.context === context.contextId)
+      give('camera', this.renderer.camera(view));
   }
 
   private giveToPreviews(view: View) {

@@ -6,6 +6,7 @@ import type {
   SceneState,
   TransitionState,
 } from 'engine/protocol';
+import { fitPicture } from 'util/fit-picture';
 import { itemMatrix } from 'util/item-geometry';
 import { type Bitmap, mostPixelsASide } from '../compositor/bitmap';
 import type { Compositor, Surface } from '../compositor/compositor';
@@ -53,6 +54,16 @@ export class Renderer {
     const surface = this.surfaces.get(`canvas ${view.context.contextId} ${mode}`, width, height);
     const program = this.model.global.channels[0] ?? null;
     this.compositor.compose(surface, this.layers(program, { ...view, mode }), { planar });
+    return surface;
+  }
+
+  /** What the virtual camera shows: the program, or one object as large as it fits. */
+  camera(view: View): Surface {
+    if (this.model.camera?.source === null) return this.canvas(view, true);
+    const size = sizeOfCanvas(view.context);
+    const surface = this.surfaces.get('camera', size.width, size.height);
+    const picture = this.picture(this.model.cameraSource, view);
+    this.compositor.compose(surface, picture ? [fitted(picture, size)] : [], { planar: true });
     return surface;
   }
 
@@ -140,6 +151,12 @@ export class Renderer {
     }
     return 'program';
   }
+}
+
+function fitted(picture: Bitmap, into: { width: number; height: number }): Layer {
+  const { x, y, width, height } = fitPicture(into, 0, picture);
+  const scale = { a: width / picture.width, d: height / picture.height };
+  return { picture, matrix: { ...unmoved, ...scale, e: x, f: y } };
 }
 
 function isInMode(item: ItemState, mode: RenderingMode): boolean {

@@ -26,5 +26,6 @@ export function findUses(model: Model): Map<Handle, Use> {
   for (const handle of model.global.channels) visit(handle, 'active');
   for (const handle of model.global.backstage) visit(handle, 'shown');
   for (const display of model.displays.values()) visit(display.source, 'shown');
+  visit(model.cameraSource, 'shown');
   return uses;
 }

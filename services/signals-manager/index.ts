@@ -1,0 +1,19 @@
+import { NodeObs, type OutputSignalInfo } from 'obs-api';
+import { Service } from 'services/core';
+
+type SignalCallback = (info: OutputSignalInfo) => void;
+
+/** The engine has one callback for all its outputs. Whoever subscribed first hears a signal first. */
+export class SignalsService extends Service {
+  private signalCallbacks: SignalCallback[] = [];
+
+  override init() {
+    NodeObs.OBS_service_connectOutputSignals(info => {
+      for (const callback of this.signalCallbacks) callback(info);
+    });
+  }
+
+  addCallback(callback: SignalCallback) {
+    this.signalCallbacks.push(callback);
+  }
+}
