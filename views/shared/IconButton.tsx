@@ -1,6 +1,7 @@
-import { Tooltip, type TooltipProps } from 'antd';
+import type { TooltipProps } from 'antd';
 import cx from 'classnames';
 import type { ComponentProps } from 'react';
+import { ButtonTooltip } from './ButtonTooltip';
 
 interface IconButtonProps extends Omit<ComponentProps<'button'>, 'children'> {
   /** The icon's classes, such as "icon-trash". */
@@ -29,8 +30,8 @@ export function IconButton({ icon, title, active, large, placement, ...props }: 
   );
   if (placement === false) return button;
   return (
-    <Tooltip title={title} placement={placement} trigger={['hover', 'focus']} mouseEnterDelay={0.4}>
+    <ButtonTooltip title={title} placement={placement}>
       {button}
-    </Tooltip>
+    </ButtonTooltip>
   );
 }

@@ -1,9 +1,9 @@
-import { Tooltip } from 'antd';
 import cx from 'classnames';
 import { $t } from 'services/i18n';
 import { useRealmObject } from 'views/hooks/use-realm-object';
 import { useStoreState } from 'views/hooks/use-store-state';
 import { Services } from 'views/services';
+import { ButtonTooltip } from './ButtonTooltip';
 import styles from './PerformanceMetrics.module.css';
 
 interface PerformanceMetricsProps {
@@ -54,16 +54,15 @@ export default function PerformanceMetrics({ mode, className }: PerformanceMetri
     const flipPin = () =>
       CustomizationService.actions.setSettings({ pinnedStatistics: { [key]: !pins[key] } });
     return (
-      <Tooltip
+      <ButtonTooltip
         key={key}
         placement="bottom"
-        trigger={['hover', 'focus']}
         title={$t('Click to add %{stat} info to your footer', { stat: label })}
       >
         <button type="button" className={styles.cell} aria-pressed={pins[key]} onClick={flipPin}>
           {content}
         </button>
-      </Tooltip>
+      </ButtonTooltip>
     );
   });
   return <div className={cx('performance-metrics', styles.metrics, className)}>{cells}</div>;

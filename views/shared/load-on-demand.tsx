@@ -1,4 +1,4 @@
-import { type ComponentType, useEffect, useState } from 'react';
+import { type ComponentType, type ReactNode, useEffect, useState } from 'react';
 
 /**
  * A view whose script is loaded when it is first shown. It awaits the script itself: Suspense would
@@ -9,7 +9,7 @@ export function loadOnDemand<Props extends object>(
 ) {
   let loaded: ComponentType<Props> | undefined;
   // biome-ignore lint/correctness/noComponentHookFactories: called once a view, at the top of a module
-  return function OnDemand(props: Props) {
+  return function OnDemand({ whileLoading, ...props }: Props & { whileLoading?: ReactNode }) {
     const [View, setView] = useState(() => loaded);
     useEffect(() => {
       if (View) return;
@@ -25,6 +25,6 @@ export function loadOnDemand<Props extends object>(
           }),
       );
     }, [View]);
-    return View ? <View {...props} /> : null;
+    return View ? <View {...(props as Props)} /> : whileLoading;
   };
 }

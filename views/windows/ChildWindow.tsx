@@ -67,7 +67,7 @@ function Dialogs() {
   if (loading || dialogs.length === 0) return isShown && <Waiting />;
   return dialogs.map(({ key, options }, index) => (
     <div key={key} className={styles.dialog} hidden={index < dialogs.length - 1}>
-      <NamedView name={options.componentName} />
+      <NamedView name={options.componentName} whileLoading={<Waiting />} />
     </div>
   ));
 }

@@ -26,7 +26,7 @@ export default function OneOffWindow() {
     <ThemeRoot className={styles.window}>
       {ready && !isFullScreen && <NamedView name="TitleBar" componentProps={{ windowId }} />}
       <div className={styles.content}>
-        {ready ? <NamedView name={componentName} /> : <Waiting />}
+        {ready ? <NamedView name={componentName} whileLoading={<Waiting />} /> : <Waiting />}
       </div>
       {resizable && !isFullScreen && <WindowEdges />}
     </ThemeRoot>
