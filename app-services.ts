@@ -26,6 +26,7 @@ export { MacPermissionsService } from 'services/mac-permissions';
 export { MagicLinkService } from 'services/magic-link';
 export { MarkersService } from 'services/markers';
 export { MediaGalleryService } from 'services/media-gallery';
+export { MediaBackupService } from 'services/media-backup';
 export { MessageBoxesService } from 'services/message-boxes';
 export { MetricsService } from 'services/metrics';
 export { NavigationService } from 'services/navigation';

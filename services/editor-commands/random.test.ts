@@ -1,9 +1,12 @@
 import type { Scene } from 'services/scenes';
 import { findDifferences } from 'services/scenes/consistency.fixture';
 import { type Studio, startStudio } from 'services/scenes/studio.fixture';
+import type { ObsFormField } from 'services/settings/form-fields';
+import { anyScene, ETransitionType } from 'services/transitions/records';
 import { randomNumbers } from 'util/random-numbers.fixture';
 import { beforeAll, expect, test } from 'vitest';
-import type { CommandArguments, CommandCall, CommandName } from './commands';
+import { CombinableCommand } from './command';
+import { type CommandArguments, type CommandCall, type CommandName, commands } from './commands';
 import { NudgeDirection } from './commands/nudge-items';
 import { EPlaceType } from './commands/reorder-nodes';
 import type { EditorCommandsService } from './index';
@@ -18,13 +21,33 @@ beforeAll(async () => {
 
 /** Any command, for nodes chosen by chance; nothing when there are none that it could be for. */
 function createCommands(random: () => number) {
-  const { scenes, sources } = studio;
+  const { scenes, sources, audio, filters, transitions } = studio;
   const pick = <T>(list: readonly T[]): T => list[Math.floor(random() * list.length)];
   const chance = (probability = 0.5) => random() < probability;
   const name = () => `Name ${Math.floor(random() * 99)}`;
   const some = (scene: Scene) => scene.getSelection(scene.getNodes().filter(() => chance(0.3)));
   const all = (scene: Scene) => scene.getSelection(scene.getNodesIds());
   const canvas = () => pick([undefined, 'horizontal', 'vertical'] as const);
+  /** The arguments for one of the list, if it has any. */
+  const forOne = <T, const Arguments extends unknown[]>(
+    list: readonly T[],
+    make: (chosen: T) => Arguments,
+  ) => (list.length > 0 ? make(pick(list)) : undefined);
+  const sourceIds = () => Object.keys(sources.state.sources);
+  const audioIds = () => Object.keys(audio.state.audioSources);
+  const allFilters = () =>
+    sourceIds().flatMap(id =>
+      filters.getFilters(id).map((filter, index, { length }) => ({ ...filter, id, index, length })),
+    );
+  const filterType = () => pick(['color_filter', 'mask_filter', 'crop_filter', 'gain_filter']);
+  const transitionIds = () => transitions.state.transitions.map(({ id }) => id);
+  const transitionType = () => pick(Object.values(ETransitionType));
+  const connectionIds = () => transitions.state.connections.map(({ id }) => id);
+  const edited = (form: ObsFormField[]) =>
+    form.map(field => {
+      if (field.type === 'OBS_PROPERTY_FILE') return { ...field, value: name() };
+      return typeof field.value === 'number' ? { ...field, value: pick([0, 1]) } : field;
+    });
   const calls: {
     [Name in CommandName]: (scene: Scene) => CommandArguments<Name> | undefined;
   } = {
@@ -53,7 +76,7 @@ function createCommands(random: () => number) {
     CreateNewItemCommand: scene => [
       scene.id,
       name(),
-      'color_source',
+      pick(['color_source', 'browser_source']),
       { width: 50 + Math.floor(random() * 50), height: 50 },
       { display: canvas(), initialTransform: { position: { x: random() * 99 } } },
     ],
@@ -78,6 +101,60 @@ function createCommands(random: () => number) {
       const duplicateItemsFromScene = pick(scenes.views.scenes).id;
       return [name(), pick([{}, { groupFromOrigin }, { duplicateItemsFromScene }])];
     },
+    AddFilterCommand: () =>
+      forOne(sourceIds(), id => [id, filterType(), filters.suggestName(id, name())]),
+    PasteFiltersCommand: () =>
+      forOne(sourceIds(), id => [
+        id,
+        ['First', 'Second'].map(name => ({
+          name: filters.suggestName(id, name),
+          type: filterType(),
+          settings: { opacity: random() },
+        })),
+      ]),
+    RemoveFilterCommand: () => forOne(allFilters(), ({ id, name }) => [id, name]),
+    ToggleFilterCommand: () => forOne(allFilters(), ({ id, name }) => [id, name]),
+    ReorderFiltersCommand: () =>
+      forOne(allFilters(), ({ id, name, index, length }) => [
+        id,
+        name,
+        Math.floor(random() * length) - index,
+      ]),
+    EditFilterPropertiesCommand: () =>
+      forOne(allFilters(), ({ id, name }) => [
+        id,
+        name,
+        edited(filters.getPropertiesFormData(id, name)),
+      ]),
+    MuteSourceCommand: () => forOne(audioIds(), id => [id, chance()]),
+    SetDeflectionCommand: () => forOne(audioIds(), id => [id, random()]),
+    SetAudioSettingsCommand: () =>
+      forOne(audioIds(), id => [
+        id,
+        pick([
+          { muted: chance() },
+          { forceMono: chance(), syncOffset: pick([-1500, 20]) },
+          { monitoringType: pick([0, 1, 2]), audioMixers: pick([0, 1, 63]) },
+        ]),
+      ]),
+    HideMixerSourceCommand: () => forOne(audioIds(), id => [id]),
+    UnhideMixerSourcesCommand: () => [],
+    CreateTransitionCommand: () => [transitionType(), name()],
+    EditTransitionCommand: () =>
+      forOne(transitionIds(), id => [
+        id,
+        pick([
+          { type: transitionType() },
+          { name: name(), duration: pick([0, 700]) },
+          { form: edited(transitions.getPropertiesFormData(id)) },
+        ]),
+      ]),
+    RemoveTransitionCommand: () =>
+      transitionIds().length > 1 ? [pick(transitionIds())] : undefined,
+    SetDefaultTransitionCommand: () => [pick(transitionIds())],
+    CreateConnectionCommand: scene => [scene.id, anyScene, pick(transitionIds())],
+    EditConnectionCommand: scene => forOne(connectionIds(), id => [id, { toSceneId: scene.id }]),
+    RemoveConnectionCommand: () => forOne(connectionIds(), id => [id]),
   };
   const names = Object.keys(calls) as CommandName[];
   return (): CommandCall | undefined => {
@@ -87,10 +164,25 @@ function createCommands(random: () => number) {
   };
 }
 
+/** Each with what only the engine knows of it. */
+function describeEffects() {
+  const { sources, audio, filters, transitions } = studio;
+  const inputs = sources.views.sources.map(source => {
+    const input = source.getObsInput();
+    const { muted, volume, flags, syncOffset, audioMixers, monitoringType } = input;
+    const sound = { muted, volume, flags, syncOffset, audioMixers, monitoringType };
+    const attached = input.filters.map(({ name, enabled, settings }) => [name, enabled, settings]);
+    const mixed = audio.views.getSource(source.sourceId)?.getModel();
+    return [source.sourceId, { sound, mixed, attached }];
+  });
+  const settings = transitions.state.transitions.map(({ id }) => transitions.getSettings(id));
+  return [Object.fromEntries(inputs), filters.state.filters, transitions.state, settings];
+}
+
 /** What a history is about. The engine counts its items on, and which scene is shown is no part of it. */
 const describeScenes = () =>
   JSON.parse(
-    JSON.stringify([studio.scenes.state, studio.sources.state], (key, value) =>
+    JSON.stringify([studio.scenes.state, studio.sources.state, describeEffects()], (key, value) =>
       key === 'obsSceneItemId' || key === 'activeSceneId' ? undefined : value,
     ),
   );
@@ -108,7 +200,7 @@ test('undo and redo lead through the same states, and the engine goes along', ()
   const run = () => {
     const call = (random() < 0.4 && lastCall) || createCommand();
     if (!call) return;
-    lastCall = call;
+    lastCall = commands[call[0]].prototype instanceof CombinableCommand ? call : undefined;
     steps.push(call[0]);
     editor.executeCommand(...call);
     // Commands that follow each other quickly become one entry.
@@ -134,7 +226,7 @@ test('undo and redo lead through the same states, and the engine goes along', ()
   };
 
   let step = run;
-  for (let count = 0; count < 500; count++) {
+  for (let count = 0; count < 1500; count++) {
     // Most go on with what they do: what was undone is lost with the next command.
     const choice = random() * 4;
     if (choice < 1) step = run;

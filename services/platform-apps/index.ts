@@ -5,6 +5,7 @@ interface LoadedApp {
   enabled: boolean;
   /** From a folder of its developer. */
   unpacked: boolean;
+  manifest: { sources: { id: string; name: string; redirectPropertiesToTopNavSlot?: boolean }[] };
 }
 
 interface PlatformAppsState {

@@ -18,7 +18,12 @@ async function openLinks(links: string[], isLoggedIn = true) {
   const user = worker.getService<UserService>('UserService');
   vi.spyOn(user, 'isLoggedIn', 'get').mockReturnValue(isLoggedIn);
   const apps = worker.getService<PlatformAppsService>('PlatformAppsService');
-  apps.state.loadedApps.push({ id: 'my_app', enabled: true, unpacked: false });
+  apps.state.loadedApps.push({
+    id: 'my_app',
+    enabled: true,
+    unpacked: false,
+    manifest: { sources: [] },
+  });
   const service = worker.getService<ProtocolLinksService>('ProtocolLinksService');
   const appLinks: string[] = [];
   service.appProtocolLink.subscribe(({ appId, query }) => appLinks.push(`${appId} ${query}`));

@@ -1,9 +1,11 @@
+import type { AudioService } from 'services/audio';
 import { startWorker } from 'services/core/worker.fixture';
 import type { DualOutputService } from 'services/dual-output';
 import type { I18nService } from 'services/i18n';
 import type { SceneCollectionsStateService } from 'services/scene-collections';
 import type { ScenesService } from 'services/scenes';
 import type { SelectionService } from 'services/selection';
+import type { SourceFiltersService } from 'services/source-filters';
 import type { SourcesService } from 'services/sources';
 import type { TransitionsService } from 'services/transitions';
 import { OS } from 'services/utils/operating-system';
@@ -11,13 +13,16 @@ import type { VideoSettingsService } from 'services/video-settings';
 
 export const loadSceneServices = (): Promise<object>[] => [
   import('services/audio'),
+  import('services/customization'),
   import('services/dual-output'),
   import('services/hardware'),
   import('services/hosts'),
   import('services/hotkeys'),
   import('services/i18n'),
+  import('services/incremental-rollout'),
   import('services/key-listener'),
   import('services/markers'),
+  import('services/media-backup'),
   import('services/navigation'),
   import('services/platform-apps'),
   import('services/scene-collections'),
@@ -32,6 +37,7 @@ export const loadSceneServices = (): Promise<object>[] => [
   import('services/user'),
   import('services/video'),
   import('services/video-settings'),
+  import('services/widgets'),
   import('services/windows'),
 ];
 
@@ -48,6 +54,8 @@ export async function startStudio(loadMore: () => Promise<object>[] = () => []) 
     ...worker,
     scenes: getService<ScenesService>('ScenesService'),
     sources: getService<SourcesService>('SourcesService'),
+    audio: getService<AudioService>('AudioService'),
+    filters: getService<SourceFiltersService>('SourceFiltersService'),
     selection: getService<SelectionService>('SelectionService'),
     transitions: getService<TransitionsService>('TransitionsService'),
     videoSettings: getService<VideoSettingsService>('VideoSettingsService'),

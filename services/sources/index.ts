@@ -21,6 +21,7 @@ import {
   type SourceState,
   type SourcesState,
 } from './records';
+import { SettingsWindows } from './settings-windows';
 import type { Source } from './source';
 import { SourceDisplayData } from './source-display-data';
 import { sourceForFile } from './source-files';
@@ -85,6 +86,8 @@ export class SourcesService extends StatefulService<SourcesState> {
 
   /** In the language that the studio started with. */
   sourceDisplayData = SourceDisplayData();
+
+  private settingsWindows = new SettingsWindows();
 
   override get views() {
     return new SourcesViews(this.state);
@@ -260,6 +263,66 @@ export class SourcesService extends StatefulService<SourcesState> {
     }
     this.UPDATE_SOURCE({ id: source.sourceId, ...read });
     if (!withoutEvent) this.sourceUpdated.next(source.getModel());
+  }
+
+  showShowcase() {
+    this.windowsService.showWindow({
+      componentName: 'SourceShowcase',
+      title: $t('Add Source'),
+      size: { width: 900, height: 700 },
+    });
+  }
+
+  showAddSource(sourceType: string, sourceAddOptions?: SourceAddOptions) {
+    this.windowsService.showWindow({
+      componentName: 'AddSource',
+      title: $t('Add Source'),
+      queryParams: { sourceType, sourceAddOptions },
+      size: { width: 600, height: 320 },
+    });
+  }
+
+  /** Only web pages take the mouse and the keys. */
+  showInteractWindow(sourceId: string) {
+    const source = this.views.getSource(sourceId);
+    if (source?.type !== 'browser_source') return;
+    this.windowsService.showWindow({
+      componentName: 'BrowserSourceInteraction',
+      title: $t('Interact: %{sourceName}', { sourceName: source.name }),
+      queryParams: { sourceId },
+      size: { width: 800, height: 600 },
+    });
+  }
+
+  /** In the window that fits its kind. */
+  showSourceProperties(sourceId: string) {
+    const source = this.views.getSource(sourceId);
+    if (source) this.settingsWindows.showFitting(source);
+  }
+
+  showWidgetProperties(source: Source) {
+    this.settingsWindows.showWidget(source);
+  }
+
+  showPlatformAppPage(source: Source) {
+    this.settingsWindows.showPlatformApp(source);
+  }
+
+  showIconLibrarySettings(source: Source) {
+    this.settingsWindows.showIconLibrary(source);
+  }
+
+  showScreenCaptureProperties(source: Source) {
+    this.settingsWindows.showScreenCapture(source);
+  }
+
+  showGuestCamProperties(source?: Source | null) {
+    this.settingsWindows.showGuestCam(source);
+  }
+
+  showGuestCamPropertiesBySourceId(sourceId: string) {
+    const source = this.views.getSource(sourceId);
+    if (source) this.showGuestCamProperties(source);
   }
 
   showRenameSource(sourceId: string) {

@@ -41,6 +41,8 @@ export class StreamingService extends StatefulService<StreamingServiceState> {
   };
 
   streamingStatusChange = new Subject<EStreamingState>();
+  /** With the path of each replay that is saved. */
+  replayBufferFileWrite = new Subject<string>();
 
   get isIdle() {
     return !this.views.isStreaming;

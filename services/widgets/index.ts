@@ -1,10 +1,27 @@
 import { Service } from 'services/core';
+import { WidgetType } from './widgets-data';
 
-export enum WidgetType {
-  AlertBox = 0,
+export * from './widgets-data';
+
+interface WidgetConfig {
+  settingsWindowSize?: { width: number; height: number };
 }
 
-/** Pages of the user's account as sources. Without accounts, none is created yet. */
+/** Alerts, goals and chat as web pages in a scene. They can't be made yet, and have no addresses. */
 export class WidgetsService extends Service {
+  get widgetsConfig(): Partial<Record<WidgetType, WidgetConfig>> {
+    return {};
+  }
+
   createWidget(_type: WidgetType, _name: string) {}
+
+  /** The name of the kind's settings window. */
+  getWidgetComponent(type: WidgetType): string | undefined {
+    return WidgetType[type];
+  }
+
+  /** The page of that kind for the user who is logged in. */
+  getWidgetUrl(_type: WidgetType): string | undefined {
+    return undefined;
+  }
 }

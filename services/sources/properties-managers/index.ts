@@ -1,7 +1,12 @@
 import type { ConfiguredObject } from 'obs-api';
 import type { PropertiesManagerSettings } from '../records';
 import { DefaultManager } from './default-manager';
+import { IconLibraryManager } from './icon-library-manager';
+import { PlatformAppManager } from './platform-app-manager';
 import type { PropertiesManager } from './properties-manager';
+import { ReplayManager } from './replay-manager';
+import { TallylinesManager } from './tallylines-manager';
+import { WidgetManager } from './widget-manager';
 
 export { DefaultManager } from './default-manager';
 export { PropertiesManager } from './properties-manager';
@@ -14,6 +19,11 @@ type ManagerClass = new (
 
 export const PROPERTIES_MANAGER_TYPES: Record<string, ManagerClass | undefined> = {
   default: DefaultManager,
+  widget: WidgetManager,
+  tallylines: TallylinesManager,
+  platformApp: PlatformAppManager,
+  replay: ReplayManager,
+  iconLibrary: IconLibraryManager,
 };
 
 /** A collection of a newer version can name a manager that isn't known here: the default one fills in. */
