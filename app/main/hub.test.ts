@@ -1,4 +1,5 @@
 import { beforeEach, expect, test, vi } from 'vitest';
+import { MeterRelay } from './meter-relay';
 import { ServiceCalls } from './service-calls';
 import { Shutdown } from './shutdown';
 import { StateRelay } from './state-relay';
@@ -111,4 +112,30 @@ test('a worker that answers the shutdown may take its time, a silent one gets 10
   vi.advanceTimersByTime(1);
   expect(close).toHaveBeenCalledTimes(2);
   vi.useRealTimers();
+});
+
+test('a window gets the levels of its own meters while it can be seen, and they end with it', () => {
+  const relay = new MeterRelay(party(0, 'worker'));
+  const [main, child] = ['main', 'child'].map((name, id) => ({
+    ...party(id + 1, name),
+    state: { visible: true, minimized: false },
+  }));
+  const deliver = () => {
+    sent = [];
+    relay.deliver(['a', 'b', 'c', 'untaken'].map(id => [id, 0 as never]));
+    return sent;
+  };
+  relay.take(main, 'a');
+  relay.take(main, 'b');
+  relay.take(child, 'c');
+  expect(deliver()).toEqual(['main meter-levels [["a",0],["b",0]]', 'child meter-levels [["c",0]]']);
+  child.state.minimized = true;
+  relay.close('a');
+  expect(deliver()).toEqual(['main meter-levels [["b",0]]']);
+
+  sent = [];
+  relay.endAllOf(main);
+  child.close();
+  expect(sent).toEqual(['worker meter-channels-lost ["b"]', 'worker meter-channels-lost ["c"]']);
+  expect(deliver()).toEqual([]);
 });

@@ -1,0 +1,80 @@
+import { type Studio, startStudio } from 'services/scenes/studio.fixture';
+import type { UsageStatisticsService } from 'services/usage-statistics';
+import { beforeEach, expect, test, vi } from 'vitest';
+import type { DefaultHardwareService, HardwareService } from './index';
+
+let studio: Studio;
+let defaults: DefaultHardwareService;
+
+function plugIn(...cameras: string[]) {
+  vi.spyOn(studio.obs.NodeObs, 'OBS_settings_getVideoDevices').mockReturnValue(
+    cameras.map(id => ({ id, description: `Camera ${id}` })),
+  );
+  studio.getService<HardwareService>('HardwareService').refreshDevices();
+}
+
+const previews = () => Object.keys(studio.sources.state.temporarySources);
+
+beforeEach(async () => {
+  studio = await startStudio();
+  defaults = studio.getService('DefaultHardwareService');
+  plugIn('a', 'b');
+});
+
+test('each device that no source shows has a preview until they are cleared, also when it is gone', () => {
+  const own = studio.sources.createSource('Mine', 'dshow_input', { video_device_id: 'a' })!;
+  defaults.createTemporarySources();
+  defaults.createTemporarySources();
+  expect(previews()).toEqual(['default', 'b']);
+  expect(defaults.selectedAudioSource?.sourceId).toBe('default');
+  expect(defaults.selectedVideoSource?.sourceId).toBe(own.sourceId);
+  defaults.setDefault('video', 'b');
+  expect(defaults.selectedVideoSource?.getSettings().video_device_id).toBe('b');
+
+  plugIn();
+  defaults.clearTemporarySources();
+  expect(previews()).toEqual([]);
+  expect(own.isDestroyed()).toBe(false);
+});
+
+test.each([
+  { cameras: ['a', 'b'], chosen: 'b' },
+  { cameras: ['a'], chosen: 'a' },
+  { cameras: [], chosen: 'b' },
+])('the default webcam "b" is "$chosen" among $cameras', ({ cameras, chosen }) => {
+  defaults.setDefault('video', 'b');
+  plugIn(...cameras);
+  defaults.createTemporarySources();
+  expect(defaults.state.defaultVideoDevice).toBe(chosen);
+});
+
+test('a new camera shows the default webcam with its preset; another one gets none', () => {
+  const statistics = studio.getService<UsageStatisticsService>('UsageStatisticsService');
+  const events = vi.spyOn(statistics, 'recordAnalyticsEvent');
+  const add = (settings = {}) => {
+    const source = studio.sources.createSource('Camera', 'dshow_input', settings)!;
+    const preset = studio.filters.views.presetFilterBySourceId(source.sourceId);
+    return [source.getSettings().video_device_id, preset?.settings.image_path];
+  };
+  defaults.setDefault('video', 'b');
+  defaults.setPresetFilter('luts/sepia.png');
+  expect(add()).toEqual(['b', expect.stringMatching(/shared-resources\/luts\/sepia.png$/)]);
+  expect(events).toHaveBeenCalledWith('WebcamUse', { device: 'Camera b' });
+  expect(add({ video_device_id: 'a' })).toEqual(['a', undefined]);
+  defaults.setPresetFilter('none');
+  expect(add()).toEqual(['b', undefined]);
+});
+
+test.each([
+  { activeId: 'automatic', device: 'headset' },
+  { activeId: 'own', device: 'default' },
+])('the microphone of the collection "$activeId" is then "$device"', ({ activeId, device }) => {
+  const collections = [{ id: 'own' }, { id: 'automatic', auto: true }];
+  Object.defineProperties(studio.getService('SceneCollectionsService'), {
+    collections: { value: collections },
+    activeCollection: { value: collections.find(({ id }) => id === activeId) },
+  });
+  const microphone = studio.sources.createSource('Mic', 'wasapi_input_capture', {}, { channel: 3 })!;
+  defaults.setDefault('audio', 'headset');
+  expect(microphone.getSettings().device_id).toBe(device);
+});

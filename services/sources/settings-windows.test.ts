@@ -1,0 +1,73 @@
+import type { CustomizationService } from 'services/customization';
+import { EAvailableFeatures, type IncrementalRolloutService } from 'services/incremental-rollout';
+import type { NavigationService } from 'services/navigation';
+import { type Studio, startStudio } from 'services/scenes/studio.fixture';
+import { WidgetType } from 'services/widgets/widgets-data';
+import type { WindowsService } from 'services/windows';
+import { beforeAll, expect, test, vi } from 'vitest';
+
+let studio: Studio;
+
+beforeAll(async () => {
+  studio = await startStudio();
+});
+
+/** The view and the title of what opens for such a source. */
+function open(type: string, propertiesManager: string, propertiesManagerSettings = {}) {
+  const windows = studio.getService<WindowsService>('WindowsService');
+  const show = vi.spyOn(windows, 'showWindow').mockReset().mockReturnValue();
+  const options = { propertiesManager, propertiesManagerSettings };
+  studio.sources.showSourceProperties(studio.sources.createSource('Mine', type, {}, options)!.sourceId);
+  return show.mock.calls.flatMap(([{ componentName, title }]) => [componentName, title]);
+}
+
+test.each([
+  ['ffmpeg_source', 'default', 'SourceProperties', 'Media File'],
+  ['image_source', 'default', 'SourcePropertiesDeprecated', 'Image'],
+  ['ffmpeg_source', 'replay', 'SourcePropertiesDeprecated', 'Instant Replay'],
+  ['text_gdiplus', 'tallylines', 'SourcePropertiesDeprecated', 'Tallyline'],
+  ['image_source', 'iconLibrary', 'IconLibraryProperties', 'Image'],
+  ['screen_capture', 'iconLibrary', 'ScreenCaptureProperties', 'Screen Capture'],
+  ['browser_source', 'platformApp', 'SourcePropertiesDeprecated', 'Browser Source'],
+])('%s with the manager %s is edited in %s', (type, manager, view, name) => {
+  expect(open(type, manager)).toEqual([view, `Settings for ${name}`]);
+});
+
+test('a widget needs an account, and gets the newer window where it has one and the user wants it', () => {
+  const viewOf = (widgetType: number) => open('browser_source', 'widget', { widgetType })[0];
+  expect(viewOf(WidgetType.ChatBox)).toBeUndefined();
+  Object.defineProperties(studio.getService('UserService'), {
+    isLoggedIn: { value: true },
+    platformType: { value: 'twitch' },
+  });
+  const rollout = studio.getService<IncrementalRolloutService>('IncrementalRolloutService');
+  let isRolledOut = false;
+  Object.defineProperty(rollout, 'views', {
+    value: { featureIsEnabled: (feature: string) => isRolledOut && feature === EAvailableFeatures.modernWidgets },
+  });
+  expect(viewOf(WidgetType.ChatBox)).toBe('ChatBox');
+  isRolledOut = true;
+  studio.getService<CustomizationService>('CustomizationService').setSettings({ legacyAlertbox: true });
+  expect([WidgetType.ChatBox, WidgetType.AlertBox, WidgetType.Poll, 99].map(viewOf)).toEqual([
+    'WidgetWindow',
+    'AlertBox',
+    'Poll',
+    undefined,
+  ]);
+});
+
+test('an app can have its source edited on its own page', () => {
+  const app = { manifest: { sources: [{ id: 'clock', redirectPropertiesToTopNavSlot: true }] } };
+  Object.defineProperty(studio.getService('PlatformAppsService'), 'views', { value: { getApp: () => app } });
+  expect(open('browser_source', 'platformApp', { appId: 'app', appSourceId: 'clock' })).toEqual([]);
+  const { state } = studio.getService<NavigationService>('NavigationService');
+  expect([state.currentPage, state.params.appId]).toEqual(['PlatformAppMainPage', 'app']);
+});
+
+test('every type that can be added or loaded has a name to open its window with', async () => {
+  const { windowsSources, macSources, SourceDisplayData } = await import('./index');
+  const offered = studio.sources.getAvailableSourcesTypes();
+  expect(offered).not.toContain('ndi_source');
+  expect(windowsSources).toEqual(expect.arrayContaining(offered));
+  expect([...windowsSources, ...macSources].filter(type => !SourceDisplayData()[type]?.name)).toEqual([]);
+});

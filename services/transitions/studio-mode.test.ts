@@ -1,0 +1,91 @@
+import type { Scene as ObsScene, Transition } from 'obs-api';
+import type { NotificationsService } from 'services/notifications';
+import type { SceneCollectionsService } from 'services/scene-collections';
+import { type Studio, startStudio } from 'services/scenes/studio.fixture';
+import { beforeEach, expect, test, vi } from 'vitest';
+import { ETransitionType } from './records';
+
+let studio: Studio;
+
+beforeEach(async () => {
+  studio = await startStudio(() => [import('services/notifications')]);
+  studio.scene.createAndAddSource('First', 'color_source');
+});
+
+/** The names of the sources in the scene that the program shows or is leaving. */
+function readProgram() {
+  const shown = studio.transitions.getCurrentTransition()!.shownObject;
+  const { scene } = shown as unknown as { scene: ObsScene };
+  return scene.listItems().map(({ source }) => studio.sources.views.getSource(source!.name)?.name);
+}
+
+/** Until the transition has arrived and the studio has heard of it. */
+async function arrivesAt(names: string[]) {
+  await vi.waitFor(() => expect(readProgram()).toEqual(names), { timeout: 10_000 });
+  for (let turn = 0; turn < 2; turn++) await new Promise(setImmediate);
+}
+
+test('edits and switches reach the program only with a transition, one at a time', async () => {
+  const { transitions, scenes, scene } = studio;
+  const fade = transitions.createTransition(ETransitionType.Fade, 'Fade', { duration: 20 });
+  transitions.setDefaultTransition(fade.id);
+  const other = scenes.createScene('Other');
+  other.createAndAddSource('Other', 'color_source');
+
+  transitions.enableStudioMode();
+  scene.createAndAddSource('Added', 'color_source');
+  transitions.inspectSource(other.id);
+  transitions.cancelInspectSource();
+  expect(readProgram()).toEqual(['First']);
+
+  transitions.executeStudioModeTransition();
+  other.makeActive();
+  transitions.executeStudioModeTransition();
+  expect((transitions.getCurrentTransition() as Transition).name).toBe(fade.id);
+  // It runs to its end all the same, and the next one isn't locked out.
+  transitions.deleteTransition(fade.id);
+  await arrivesAt(['First', 'Added']);
+  transitions.executeStudioModeTransition();
+  await arrivesAt(['Other']);
+});
+
+test('leaving it, even in mid-transition, puts the edited scene live and leaves nothing in the engine', async () => {
+  const { livingObjects } = await import('engine/binding/engine-object');
+  const { transitions, scenes } = studio;
+  const other = scenes.createScene('Other');
+  const told: boolean[] = [];
+  transitions.studioModeChanged.subscribe(isOn => told.push(isOn));
+  transitions.enableStudioMode();
+  transitions.enableStudioMode();
+  other.makeActive();
+  transitions.executeStudioModeTransition();
+  studio.getService<SceneCollectionsService>('SceneCollectionsService').collectionWillSwitch.next();
+  transitions.disableStudioMode();
+
+  expect([told, transitions.views.studioMode]).toEqual([[true, false], false]);
+  expect(transitions.getCurrentTransition()!.shownObject?.name).toBe(other.id);
+  const names = [...livingObjects.values()].map(({ name }) => name);
+  expect(names.filter(name => /^(scene_copy|studio_transition)_/.test(name))).toEqual([]);
+});
+
+test('a film that is chosen in studio mode plays at once', () => {
+  const film = studio.sources.createSource('Film', 'ffmpeg_source')!;
+  const play = vi.spyOn(film.getObsInput(), 'play');
+  const form = film.getPropertiesFormData();
+  const file = form.filter(({ name }) => name === 'local_file');
+  film.setPropertiesFormData(file);
+  studio.transitions.enableStudioMode();
+  film.setPropertiesFormData(form);
+  expect(play).not.toHaveBeenCalled();
+  film.setPropertiesFormData(file);
+  expect(play).toHaveBeenCalledOnce();
+});
+
+test('dual output refuses it with a word', () => {
+  Object.defineProperty(studio.dualOutput, 'views', { value: { dualOutputMode: true } });
+  studio.transitions.enableStudioMode();
+  expect(studio.transitions.views.studioMode).toBe(false);
+  expect(studio.getService<NotificationsService>('NotificationsService').state.notifications).toMatchObject([
+    { message: 'Cannot toggle Studio Mode in Dual Output Mode.', lifeTime: 2000 },
+  ]);
+});
