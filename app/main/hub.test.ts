@@ -128,7 +128,10 @@ test('a window gets the levels of its own meters while it can be seen, and they 
   relay.take(main, 'a');
   relay.take(main, 'b');
   relay.take(child, 'c');
-  expect(deliver()).toEqual(['main meter-levels [["a",0],["b",0]]', 'child meter-levels [["c",0]]']);
+  expect(deliver()).toEqual([
+    'main meter-levels [["a",0],["b",0]]',
+    'child meter-levels [["c",0]]',
+  ]);
   child.state.minimized = true;
   relay.close('a');
   expect(deliver()).toEqual(['main meter-levels [["b",0]]']);

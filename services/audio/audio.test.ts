@@ -80,14 +80,18 @@ test('each channel gets the levels of its source, all in one message, until it e
   const microphone = create('Microphone', 'wasapi_input_capture');
   const film = create('Film', 'ffmpeg_source');
   const [first, second, third, ofGone] = await Promise.all(
-    [microphone.sourceId, microphone.sourceId, film.sourceId, 'gone'].map(id => audio.subscribeVolmeter(id)),
+    [microphone.sourceId, microphone.sourceId, film.sourceId, 'gone'].map(id =>
+      audio.subscribeVolmeter(id),
+    ),
   );
   const deliver = () => {
     sent.length = 0;
     report([level(microphone, -20), level(film, -6), level({ sourceId: 'gone' }, -1)]);
     return sent
       .filter(([channel]) => channel === 'meter-levels')
-      .map(([, batch]) => Object.fromEntries((batch as MeterDelivery[]).map(([id, { peak }]) => [id, peak[1]])));
+      .map(([, batch]) =>
+        Object.fromEntries((batch as MeterDelivery[]).map(([id, { peak }]) => [id, peak[1]])),
+      );
   };
   expect(deliver()).toEqual([{ [first]: -20, [second]: -20, [third]: -6 }]);
 
@@ -104,12 +108,34 @@ const { YouAreMuted, NoSignalFromAudioInput } = AudioNotificationType;
 const times = (count: number, decibels: number) => Array<number>(count).fill(decibels);
 
 test.each([
-  { name: 'speech while muted', muted: true, levels: times(100, -20), warnings: [YouAreMuted, YouAreMuted] },
+  {
+    name: 'speech while muted',
+    muted: true,
+    levels: times(100, -20),
+    warnings: [YouAreMuted, YouAreMuted],
+  },
   { name: 'too little of it', muted: true, levels: times(49, -20), warnings: [] },
   { name: 'noise while muted', muted: true, levels: times(99, -45), warnings: [] },
-  { name: 'speech behind a low fader', muted: true, mul: 0.01, levels: times(50, -60), warnings: [YouAreMuted] },
-  { name: 'speech beside an open one', muted: true, other: true, levels: times(50, -20), warnings: [] },
-  { name: 'no signal', muted: false, levels: [-40, ...times(99, -65_535)], warnings: [NoSignalFromAudioInput] },
+  {
+    name: 'speech behind a low fader',
+    muted: true,
+    mul: 0.01,
+    levels: times(50, -60),
+    warnings: [YouAreMuted],
+  },
+  {
+    name: 'speech beside an open one',
+    muted: true,
+    other: true,
+    levels: times(50, -20),
+    warnings: [],
+  },
+  {
+    name: 'no signal',
+    muted: false,
+    levels: [-40, ...times(99, -65_535)],
+    warnings: [NoSignalFromAudioInput],
+  },
   { name: 'one gap in a signal', muted: false, levels: [-65_535, ...times(60, -40)], warnings: [] },
 ])('warnings of a microphone: $name', ({ muted, mul = 1, other, levels, warnings }) => {
   const microphone = create('Microphone', 'wasapi_input_capture', {}, { audioSettings: { muted } });

@@ -6,13 +6,36 @@ const [green, yellow, red] = ['rgb(49,195,162)', 'rgb(255,205,71)', 'rgb(252,62,
 
 test.each([
   { peak: -65_535, lit: [] },
-  { peak: -30, lit: [[green, 0, 300], [green, 300, 4]] },
-  { peak: -10, lit: [[green, 0, 400], [yellow, 400, 100], [yellow, 500, 4]] },
-  { peak: 3, lit: [[green, 0, 400], [yellow, 400, 110], [red, 510, 90], [red, 630, 4]] },
+  {
+    peak: -30,
+    lit: [
+      [green, 0, 300],
+      [green, 300, 4],
+    ],
+  },
+  {
+    peak: -10,
+    lit: [
+      [green, 0, 400],
+      [yellow, 400, 100],
+      [yellow, 500, 4],
+    ],
+  },
+  {
+    peak: 3,
+    lit: [
+      [green, 0, 400],
+      [yellow, 400, 110],
+      [red, 510, 90],
+      [red, 630, 4],
+    ],
+  },
 ])('the bar and the mark at $peak dB', ({ peak, lit }) => {
   const [background, ...patches] = layOutMeter(followPeaks([], [-70, peak], 0), look);
   expect(background).toEqual(['rgb(0,0,0)', 0, 0, 600, 8]);
-  const second = patches.filter(([, , y]) => y === 5).map(([color, x, , width]) => [color, x, width]);
+  const second = patches
+    .filter(([, , y]) => y === 5)
+    .map(([color, x, , width]) => [color, x, width]);
   expect(second).toEqual([
     ['rgb(10,39,32)', 0, 400],
     ['rgb(51,41,14)', 400, 110],
@@ -27,5 +50,7 @@ test('a peak stays marked for two and a half seconds, unless a higher one comes'
     levels = followPeaks(levels, [peak], now);
     return levels[0].hold;
   };
-  expect([holdAfter(-10, 1000), holdAfter(-40, 3499), holdAfter(-50, 3500)]).toEqual([-10, -10, -50]);
+  expect([holdAfter(-10, 1000), holdAfter(-40, 3499), holdAfter(-50, 3500)]).toEqual([
+    -10, -10, -50,
+  ]);
 });

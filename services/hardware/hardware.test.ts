@@ -74,7 +74,12 @@ test.each([
     collections: { value: collections },
     activeCollection: { value: collections.find(({ id }) => id === activeId) },
   });
-  const microphone = studio.sources.createSource('Mic', 'wasapi_input_capture', {}, { channel: 3 })!;
+  const microphone = studio.sources.createSource(
+    'Mic',
+    'wasapi_input_capture',
+    {},
+    { channel: 3 },
+  )!;
   defaults.setDefault('audio', 'headset');
   expect(microphone.getSettings().device_id).toBe(device);
 });

@@ -15,7 +15,12 @@ function readFilters(sourceId: string) {
   const records = studio.filters.views.filtersBySourceId(sourceId, true);
   const { filters } = studio.sources.views.getSource(sourceId)!.getObsInput();
   expect(records).toMatchObject(
-    filters.map(({ name, id, enabled, settings }) => ({ name, type: id, visible: enabled, settings })),
+    filters.map(({ name, id, enabled, settings }) => ({
+      name,
+      type: id,
+      visible: enabled,
+      settings,
+    })),
   );
   return records.map(({ name, displayType }) => (displayType === 'preset' ? 'preset' : name));
 }
@@ -46,7 +51,10 @@ test("the user's filters stay above the one preset, and that above the hidden on
   const copy = studio.sources.views.getSource(id)!.duplicate()!;
   expect(readFilters(copy.sourceId)).toEqual(['C', 'A']);
   expect(filters.getFilters(copy.sourceId)).toEqual(filters.getFilters(id));
-  expect(filters.getFilters(id)[1]).toMatchObject({ visible: false, settings: { left: 5, top: 7 } });
+  expect(filters.getFilters(id)[1]).toMatchObject({
+    visible: false,
+    settings: { left: 5, top: 7 },
+  });
 
   filters.removePresetFilter(id);
   expect(readFilters(id)).toEqual(['C', 'A', 'Hidden']);

@@ -17,7 +17,9 @@ function open(type: string, propertiesManager: string, propertiesManagerSettings
   const windows = studio.getService<WindowsService>('WindowsService');
   const show = vi.spyOn(windows, 'showWindow').mockReset().mockReturnValue();
   const options = { propertiesManager, propertiesManagerSettings };
-  studio.sources.showSourceProperties(studio.sources.createSource('Mine', type, {}, options)!.sourceId);
+  studio.sources.showSourceProperties(
+    studio.sources.createSource('Mine', type, {}, options)!.sourceId,
+  );
   return show.mock.calls.flatMap(([{ componentName, title }]) => [componentName, title]);
 }
 
@@ -43,11 +45,16 @@ test('a widget needs an account, and gets the newer window where it has one and 
   const rollout = studio.getService<IncrementalRolloutService>('IncrementalRolloutService');
   let isRolledOut = false;
   Object.defineProperty(rollout, 'views', {
-    value: { featureIsEnabled: (feature: string) => isRolledOut && feature === EAvailableFeatures.modernWidgets },
+    value: {
+      featureIsEnabled: (feature: string) =>
+        isRolledOut && feature === EAvailableFeatures.modernWidgets,
+    },
   });
   expect(viewOf(WidgetType.ChatBox)).toBe('ChatBox');
   isRolledOut = true;
-  studio.getService<CustomizationService>('CustomizationService').setSettings({ legacyAlertbox: true });
+  studio
+    .getService<CustomizationService>('CustomizationService')
+    .setSettings({ legacyAlertbox: true });
   expect([WidgetType.ChatBox, WidgetType.AlertBox, WidgetType.Poll, 99].map(viewOf)).toEqual([
     'WidgetWindow',
     'AlertBox',
@@ -58,7 +65,9 @@ test('a widget needs an account, and gets the newer window where it has one and 
 
 test('an app can have its source edited on its own page', () => {
   const app = { manifest: { sources: [{ id: 'clock', redirectPropertiesToTopNavSlot: true }] } };
-  Object.defineProperty(studio.getService('PlatformAppsService'), 'views', { value: { getApp: () => app } });
+  Object.defineProperty(studio.getService('PlatformAppsService'), 'views', {
+    value: { getApp: () => app },
+  });
   expect(open('browser_source', 'platformApp', { appId: 'app', appSourceId: 'clock' })).toEqual([]);
   const { state } = studio.getService<NavigationService>('NavigationService');
   expect([state.currentPage, state.params.appId]).toEqual(['PlatformAppMainPage', 'app']);
@@ -69,5 +78,7 @@ test('every type that can be added or loaded has a name to open its window with'
   const offered = studio.sources.getAvailableSourcesTypes();
   expect(offered).not.toContain('ndi_source');
   expect(windowsSources).toEqual(expect.arrayContaining(offered));
-  expect([...windowsSources, ...macSources].filter(type => !SourceDisplayData()[type]?.name)).toEqual([]);
+  expect(
+    [...windowsSources, ...macSources].filter(type => !SourceDisplayData()[type]?.name),
+  ).toEqual([]);
 });

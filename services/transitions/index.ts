@@ -17,7 +17,7 @@ import type { UsageStatisticsService } from 'services/usage-statistics';
 import type { WindowsService } from 'services/windows';
 import { getDefined } from 'util/defined';
 import { v4 as uuid } from 'uuid';
-import { cutProgramTo, leadProgram, programChannel } from './program';
+import { cutProgramTo, leadProgram, programChannel, putOnProgram } from './program';
 import {
   chooseTransition,
   ETransitionType,
@@ -304,7 +304,7 @@ export class TransitionsService extends StatefulService<TransitionsState> {
   /** Puts one source alone onto the program. */
   inspectSource(sourceId: string) {
     const source = this.sourcesService.views.getSource(sourceId);
-    if (source) obs.Global.setOutputSource(programChannel, source.getObsInput());
+    if (source) putOnProgram(source.getObsInput());
   }
 
   cancelInspectSource() {

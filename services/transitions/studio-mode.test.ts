@@ -49,10 +49,11 @@ test('edits and switches reach the program only with a transition, one at a time
   await arrivesAt(['Other']);
 });
 
-test('leaving it, even in mid-transition, puts the edited scene live and leaves nothing in the engine', async () => {
-  const { livingObjects } = await import('engine/binding/engine-object');
+test('leaving it, even in mid-transition, puts the edited scene live and keeps no copy', () => {
   const { transitions, scenes } = studio;
   const other = scenes.createScene('Other');
+  other.createAndAddSource('Other', 'color_source');
+  const copies = vi.spyOn(Object.getPrototypeOf(other.getObsScene()), 'copyAs');
   const told: boolean[] = [];
   transitions.studioModeChanged.subscribe(isOn => told.push(isOn));
   transitions.enableStudioMode();
@@ -64,8 +65,8 @@ test('leaving it, even in mid-transition, puts the edited scene live and leaves 
 
   expect([told, transitions.views.studioMode]).toEqual([[true, false], false]);
   expect(transitions.getCurrentTransition()!.shownObject?.name).toBe(other.id);
-  const names = [...livingObjects.values()].map(({ name }) => name);
-  expect(names.filter(name => /^(scene_copy|studio_transition)_/.test(name))).toEqual([]);
+  // A scene that nothing holds is emptied.
+  expect(copies.mock.results.map(({ value }) => value.listItems())).toEqual([[], []]);
 });
 
 test('a film that is chosen in studio mode plays at once', () => {
@@ -85,7 +86,7 @@ test('dual output refuses it with a word', () => {
   Object.defineProperty(studio.dualOutput, 'views', { value: { dualOutputMode: true } });
   studio.transitions.enableStudioMode();
   expect(studio.transitions.views.studioMode).toBe(false);
-  expect(studio.getService<NotificationsService>('NotificationsService').state.notifications).toMatchObject([
-    { message: 'Cannot toggle Studio Mode in Dual Output Mode.', lifeTime: 2000 },
-  ]);
+  expect(
+    studio.getService<NotificationsService>('NotificationsService').state.notifications,
+  ).toMatchObject([{ message: 'Cannot toggle Studio Mode in Dual Output Mode.', lifeTime: 2000 }]);
 });

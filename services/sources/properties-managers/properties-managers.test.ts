@@ -18,10 +18,17 @@ beforeEach(async () => {
   const wait = () => new Promise<MediaFile | null>(answer => answers.push(answer));
   vi.spyOn(backup, 'createNewFile').mockImplementation(wait);
   vi.spyOn(backup, 'syncFile').mockImplementation(wait);
-  vi.spyOn(studio.getService<UserService>('UserService'), 'isLoggedIn', 'get').mockReturnValue(true);
+  vi.spyOn(studio.getService<UserService>('UserService'), 'isLoggedIn', 'get').mockReturnValue(
+    true,
+  );
 });
 
-const create = (type: string, settings = {}, manager = 'default', own: PropertiesManagerSettings = {}) =>
+const create = (
+  type: string,
+  settings = {},
+  manager = 'default',
+  own: PropertiesManagerSettings = {},
+) =>
   studio.sources.createSource(type, type, settings, {
     propertiesManager: manager,
     propertiesManagerSettings: own,
@@ -49,11 +56,16 @@ test('the backup of an image is always that of the file which it shows', async (
 });
 
 test('a file from another computer is fetched, unless the user chooses another or wants no backup', async () => {
-  const [kept, changed] = [1, 2].map(() => create('image_source', { file: '/there/a.png' }, 'default', uploaded));
+  const [kept, changed] = [1, 2].map(() =>
+    create('image_source', { file: '/there/a.png' }, 'default', uploaded),
+  );
   changed.updateSettings({ file: '/mine.png' });
   await answer(0, 1, '/Media/1-a.png');
   await answer(1, 1, '/Media/1-a.png');
-  expect([kept, changed].map(image => image.getSettings().file)).toEqual(['/Media/1-a.png', '/mine.png']);
+  expect([kept, changed].map(image => image.getSettings().file)).toEqual([
+    '/Media/1-a.png',
+    '/mine.png',
+  ]);
 
   answers = [];
   studio.getService<CustomizationService>('CustomizationService').setMediaBackupOptOut(true);
@@ -67,16 +79,24 @@ test('an icon becomes the file of its image and stays it through the backup', as
   icon.setPropertiesManagerSettings({ folder: '/icons', activeIcon: '/icons/a.png' });
   await answer(0, 7);
   expect(icon.getSettings().file).toBe('/icons/a.png');
-  expect(icon.propertiesManagerSettings).toMatchObject({ folder: '/icons', mediaBackup: { serverId: 7 } });
+  expect(icon.propertiesManagerSettings).toMatchObject({
+    folder: '/icons',
+    mediaBackup: { serverId: 7 },
+  });
 });
 
 test('a missing font comes from the library, and Arial for one that is damaged', async () => {
   const library = studio.getService<FontLibraryService>('FontLibraryService');
   const { file } = await library.findStyle('Lato', 'Bold Italic');
-  const settings = { custom_font: `C:\\Fonts\\${file}`, font: { face: 'Other', size: 9, flags: 0 } };
+  const settings = {
+    custom_font: `C:\\Fonts\\${file}`,
+    font: { face: 'Other', size: 9, flags: 0 },
+  };
   const read = async () => {
     const text = create('text_gdiplus', settings);
-    await expect.poll(() => text.getSettings().custom_font, { timeout: 10_000 }).not.toBe(settings.custom_font);
+    await expect
+      .poll(() => text.getSettings().custom_font, { timeout: 10_000 })
+      .not.toBe(settings.custom_font);
     return text.getSettings();
   };
   expect(await read()).toMatchObject({
