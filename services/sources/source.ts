@@ -95,7 +95,7 @@ export class Source implements Readonly<SourceState> {
 
   @ExecuteInWorkerProcess()
   setName(name: string) {
-    this.UPDATE({ name });
+    this.SET_NAME(name);
     this.scenesService.views.getScene(this.sourceId)?.SET_NAME(name);
     this.reportUpdate();
   }
@@ -116,7 +116,7 @@ export class Source implements Readonly<SourceState> {
   /** While it is true, no scene shows the source. */
   @ExecuteInWorkerProcess()
   setForceHidden(forceHidden: boolean) {
-    this.UPDATE({ forceHidden });
+    this.SET_FORCE_HIDDEN(forceHidden);
     for (const item of this.scenesService.views.getSceneItemsBySourceId(this.sourceId)) {
       item.getObsSceneItem().visible = !forceHidden && item.visible;
     }
@@ -124,19 +124,19 @@ export class Source implements Readonly<SourceState> {
 
   @ExecuteInWorkerProcess()
   setForceMuted(forceMuted: boolean) {
-    this.UPDATE({ forceMuted });
+    this.SET_FORCE_MUTED(forceMuted);
     this.getObsInput().muted = forceMuted || this.muted;
   }
 
   @ExecuteInWorkerProcess()
   setDeinterlaceMode(deinterlaceMode: number) {
-    this.UPDATE({ deinterlaceMode });
+    this.SET_DEINTERLACE_MODE(deinterlaceMode);
     this.getObsInput().deinterlaceMode = deinterlaceMode;
   }
 
   @ExecuteInWorkerProcess()
   setDeinterlaceFieldOrder(deinterlaceFieldOrder: number) {
-    this.UPDATE({ deinterlaceFieldOrder });
+    this.SET_DEINTERLACE_FIELD_ORDER(deinterlaceFieldOrder);
     this.getObsInput().deinterlaceFieldOrder = deinterlaceFieldOrder;
   }
 
@@ -162,7 +162,8 @@ export class Source implements Readonly<SourceState> {
   @ExecuteInWorkerProcess()
   replacePropertiesManager(type: string, settings: PropertiesManagerSettings) {
     this.propertiesManager.destroy();
-    this.UPDATE({ propertiesManagerType: type, propertiesManagerSettings: settings });
+    this.SET_PROPERTIES_MANAGER_TYPE(type);
+    this.sourcesService.updatePropertiesManagerSettingsInStore(this.sourceId, settings);
     const manager = createPropertiesManager(type, this.getObsInput(), settings, this.sourceId);
     this.sourcesService.propertiesManagers[this.sourceId] = { type, manager };
     this.reportUpdate();
@@ -270,7 +271,32 @@ export class Source implements Readonly<SourceState> {
   }
 
   @mutation()
-  private UPDATE(patch: Partial<SourceState>) {
-    Object.assign(this.state, patch);
+  private SET_NAME(name: string) {
+    this.state.name = name;
+  }
+
+  @mutation()
+  private SET_FORCE_HIDDEN(forceHidden: boolean) {
+    this.state.forceHidden = forceHidden;
+  }
+
+  @mutation()
+  private SET_FORCE_MUTED(forceMuted: boolean) {
+    this.state.forceMuted = forceMuted;
+  }
+
+  @mutation()
+  private SET_DEINTERLACE_MODE(deinterlaceMode: number) {
+    this.state.deinterlaceMode = deinterlaceMode;
+  }
+
+  @mutation()
+  private SET_DEINTERLACE_FIELD_ORDER(deinterlaceFieldOrder: number) {
+    this.state.deinterlaceFieldOrder = deinterlaceFieldOrder;
+  }
+
+  @mutation()
+  private SET_PROPERTIES_MANAGER_TYPE(propertiesManagerType: string) {
+    this.state.propertiesManagerType = propertiesManagerType;
   }
 }
