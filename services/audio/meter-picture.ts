@@ -28,7 +28,7 @@ export interface ChannelLevel {
 export function followPeaks(before: ChannelLevel[], peaks: number[], now: number): ChannelLevel[] {
   return peaks.map((peak, channel) => {
     const last = before[channel];
-    const isHeld = last && peak <= last.hold && now - last.heldSince < holdTime;
+    const isHeld = last && peak < last.hold && now - last.heldSince < holdTime;
     return isHeld ? { ...last, peak } : { peak, hold: peak, heldSince: now };
   });
 }
