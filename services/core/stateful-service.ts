@@ -23,8 +23,7 @@ export abstract class StatefulService<State extends object> extends Service {
   }
 
   get state(): State {
-    StatefulService.onStateRead?.(this.serviceName);
-    return getStore().read(this.serviceName) as State;
+    return readState(this.serviceName);
   }
 
   /** For mutation bodies. */
@@ -36,6 +35,12 @@ export abstract class StatefulService<State extends object> extends Service {
   get views(): unknown {
     return undefined;
   }
+}
+
+/** A service's state without the way through the service, for objects that lists make by the thousand. */
+export function readState<State>(serviceName: string): State {
+  StatefulService.onStateRead?.(serviceName);
+  return getStore().read(serviceName) as State;
 }
 
 type ViewsOf<T> = T extends { views: infer V } ? V : never;

@@ -1,9 +1,13 @@
 import type * as obs from 'obs-api';
-import { ExecuteInWorkerProcess, Inject, mutation, ServiceHelper } from 'services/core';
+import { ExecuteInWorkerProcess, Inject, mutation, readState, ServiceHelper } from 'services/core';
 import { FollowedRecord, FromRecord } from 'services/core/from-record';
 import type { Selection } from 'services/selection';
 import type { Source, SourcesService } from 'services/sources';
-import type { PropertiesManagerSettings, SourceState } from 'services/sources/records';
+import type {
+  PropertiesManagerSettings,
+  SourceState,
+  SourcesState,
+} from 'services/sources/records';
 import type { VideoService } from 'services/video';
 import type { CanvasDisplay } from 'services/video/canvas-display';
 import type { VideoSettingsService } from 'services/video-settings';
@@ -101,7 +105,9 @@ export class SceneItem extends SceneItemNode<SceneItemState> implements Readonly
     readonly sourceId: string,
   ) {
     super(sceneId, sceneItemId);
-    this.#sourceRecord = new FollowedRecord(() => this.sourcesService.state.sources[sourceId]);
+    this.#sourceRecord = new FollowedRecord(
+      () => readState<SourcesState>('SourcesService').sources[sourceId],
+    );
   }
 
   private get sourceState(): SourceState {

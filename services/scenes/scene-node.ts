@@ -1,11 +1,11 @@
-import { type Helper, Inject } from 'services/core';
+import { type Helper, Inject, readState } from 'services/core';
 import { FollowedRecord, FromRecord } from 'services/core/from-record';
 import type { SelectionService } from 'services/selection';
 import type { CanvasDisplay } from 'services/video/canvas-display';
 import { assertIsDefined, getDefined } from 'util/defined';
 import type { ScenesService } from './index';
 import { childrenOf, findNode } from './node-tree';
-import { isItem, type SceneNodeState } from './records';
+import { isItem, type SceneNodeState, type ScenesState } from './records';
 import type { Scene, SceneNode } from './scene';
 import type { SceneItemFolder } from './scene-folder';
 import type { SceneItem } from './scene-item';
@@ -145,7 +145,7 @@ export abstract class SceneItemNode<State extends SceneNodeState> {
   }
 
   protected get sceneNodes() {
-    return this.scenesService.state.scenes[this.sceneId]?.nodes ?? [];
+    return readState<ScenesState>('ScenesService').scenes[this.sceneId]?.nodes ?? [];
   }
 
   private get siblings() {

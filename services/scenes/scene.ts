@@ -1,7 +1,7 @@
 import { lstatSync, readdirSync } from 'node:fs';
 import { join, parse } from 'node:path';
 import * as obs from 'obs-api';
-import { Inject, mutation, ServiceHelper } from 'services/core';
+import { Inject, mutation, readState, ServiceHelper } from 'services/core';
 import { FollowedRecord, FromRecord } from 'services/core/from-record';
 import type { DualOutputService } from 'services/dual-output';
 import { Selection, type SelectionItems, type SelectionService } from 'services/selection';
@@ -28,6 +28,7 @@ import {
   type SceneItemState,
   type SceneNodeState,
   type SceneState,
+  type ScenesState,
   type StoredFolder,
   type StoredItem,
   type TransformPatch,
@@ -60,7 +61,7 @@ export class Scene {
   readonly #record: FollowedRecord<SceneState>;
 
   constructor(readonly id: string) {
-    this.#record = new FollowedRecord(() => this.scenesService.state.scenes[id]);
+    this.#record = new FollowedRecord(() => readState<ScenesState>('ScenesService').scenes[id]);
     assertIsDefined(this.state);
   }
 
