@@ -79,7 +79,8 @@ export class VirtualCamera {
       this.feeder = null;
       if (command.killed) return;
       this.device = null;
-      this.signal('stop', { code: code.other, error: reasonOfEnd(errors, exitCode, signal) });
+      const error = `Feeding the device failed: ${reasonOfEnd(errors, exitCode, signal)}`;
+      this.signal('stop', { code: code.other, error });
     });
     return { command, size, waiting: 0 };
   }
