@@ -3,6 +3,7 @@
  * the named ones. A row is a file of scripts/bench with a default export of
  * `{ name, goal, unit, run(): Promise<{ figure, notes }> }`; what it compares itself to goes into the notes.
  */
+import { spawnSync } from 'node:child_process';
 import { readdirSync } from 'node:fs';
 import { join, parse } from 'node:path';
 import { fileURLToPath } from 'node:url';
@@ -10,6 +11,17 @@ import { build } from './build.mjs';
 import { setUp } from './setup.mjs';
 
 setUp({ forTests: true });
+
+// As root the engine would take a priority that users don't get: everything runs without that right.
+if (process.getuid?.() === 0 && !process.env.BENCH_AS_USER) {
+  const withoutRight = ['--bounding-set=-sys_nice', '--inh-caps=-sys_nice'];
+  const { status } = spawnSync('setpriv', [...withoutRight, ...process.argv], {
+    env: { ...process.env, BENCH_AS_USER: '1' },
+    stdio: 'inherit',
+  });
+  process.exit(status ?? 1);
+}
+
 build();
 const { createServer, createServerModuleRunner } = await import('vite');
 

@@ -6,6 +6,7 @@ import type { Change, EncoderSettings, StreamName } from 'engine/protocol';
 import { RtmpServer } from 'test/stand-ins/rtmp-server';
 import { sleep } from 'util/time';
 import { Engine } from './engine/engine';
+import { allCores, measureCores } from './engine/processors';
 import { busyScene } from './engine/scene';
 
 const settleSeconds = 3;
@@ -82,13 +83,9 @@ async function run() {
     await started;
     await sleep(settleSeconds * 1000);
     const before = await engine.report('figures');
-    const timesBefore = engine.processorTimes();
-    await sleep(seconds * 1000);
-    const timesAfter = engine.processorTimes();
+    const cores = await measureCores(engine.id, seconds);
     const after = await engine.report('figures');
 
-    let cores = 0;
-    for (const [command, time] of timesAfter) cores += time - (timesBefore.get(command) ?? 0);
     const count = (name: 'skippedFrames' | 'encodedFrames') =>
       after.contexts.reduce((sum, canvas, index) => {
         return sum + canvas[name] - (before.contexts[index]?.[name] ?? 0);
@@ -98,7 +95,7 @@ async function run() {
       notes: [
         `${count('encodedFrames')} frames encoded in ${seconds} s, both canvases together`,
         `${after.droppedFrames} dropped on the way to the servers`,
-        `${(cores / seconds).toFixed(1)} cores; the machine has ${availableParallelism()}`,
+        `${allCores(cores).toFixed(1)} cores; the machine has ${availableParallelism()}`,
       ],
     };
   } finally {

@@ -1,6 +1,6 @@
 import { listWindows, windowId } from 'util/desktop/windows';
 import { XServer } from 'util/desktop/x-server';
-import { eventually } from './eventually';
+import { sleep } from 'util/time';
 
 export interface WindowLook {
   windowClass: string;
@@ -63,19 +63,18 @@ export class ProgramWindow {
   async minimize() {
     const iconic = 3;
     this.server.ask(this.number, 'WM_CHANGE_STATE', [iconic]);
-    await eventually(async () => {
+    await until('minimized', async () => {
       const [state] = await this.server.readNumbers(this.number, 'WM_STATE');
-      if (state !== iconic) throw new Error('The window is not minimized');
+      return state === iconic;
     });
   }
 
   async activate() {
     const { server, number } = this;
-    await eventually(async () => {
+    await until('active', async () => {
       const [active] = await server.readNumbers(server.root, '_NET_ACTIVE_WINDOW');
-      if (active === number) return;
-      server.ask(number, '_NET_ACTIVE_WINDOW', [2, 0, 0]);
-      throw new Error('The window is not active');
+      if (active !== number) server.ask(number, '_NET_ACTIVE_WINDOW', [2, 0, 0]);
+      return active === number;
     });
   }
 
@@ -89,5 +88,13 @@ export class ProgramWindow {
     const string = 31;
     const type = name === 'WM_CLASS' ? string : server.atom('UTF8_STRING');
     server.client.ChangeProperty(0, number, server.atom(name), type, 8, [...Buffer.from(text)]);
+  }
+}
+
+/** Without the test runner, which benchmarks don't have. */
+async function until(state: string, isReached: () => Promise<boolean>) {
+  for (let attempt = 0; !(await isReached()); attempt++) {
+    if (attempt === 500) throw new Error(`The window did not become ${state}`);
+    await sleep(20);
   }
 }

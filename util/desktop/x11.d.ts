@@ -83,6 +83,31 @@ declare module 'x11' {
       planes: number,
       callback: Callback<{ depth: number; data: Buffer }>,
     ): void;
+    CreatePixmap(id: number, drawable: number, depth: number, width: number, height: number): void;
+    CreateGC(id: number, drawable: number, values: { graphicsExposures: 0 | 1 }): void;
+    PutImage(
+      format: number,
+      drawable: number,
+      context: number,
+      width: number,
+      height: number,
+      x: number,
+      y: number,
+      leftPadding: 0,
+      depth: number,
+      pixels: Buffer,
+    ): void;
+    CopyArea(
+      source: number,
+      target: number,
+      context: number,
+      sourceX: number,
+      sourceY: number,
+      x: number,
+      y: number,
+      width: number,
+      height: number,
+    ): void;
     FreePixmap(pixmap: number): void;
     TranslateCoordinates(
       from: number,

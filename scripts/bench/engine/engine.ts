@@ -1,24 +1,29 @@
 import { type ChildProcess, fork } from 'node:child_process';
-import { readdirSync, readFileSync } from 'node:fs';
+import { mkdtempSync, rmSync } from 'node:fs';
+import { tmpdir } from 'node:os';
 import { join } from 'node:path';
+import { encoder, recordingTo, track } from 'engine/process/outputs/requests.fixture';
 import type { Change, Report } from 'engine/protocol';
 
 const root = join(import.meta.dirname, '../../..');
-const ticksASecond = 100;
 
 /** The built engine process, driven as the binding does it. */
 export class Engine {
   readonly secret = 'benchmark';
   private readonly process: ChildProcess;
   private listeners = new Set<(report: Report) => void>();
+  private readonly folder = mkdtempSync(join(tmpdir(), 'engine-'));
 
-  constructor() {
-    this.process = fork(join(root, 'dist/engine/main.js'), { serialization: 'json' });
+  constructor(environment: NodeJS.ProcessEnv = {}) {
+    this.process = fork(join(root, 'dist/engine/main.js'), {
+      serialization: 'json',
+      env: { ...process.env, ...environment },
+    });
     this.process.on('message', (report: Report) => {
       for (const listener of this.listeners) listener(report);
       if (report.report === 'log' && report.level !== 'info') console.error(report.message);
     });
-    this.process.send({ secret: this.secret, userDataFolder: '/nowhere' });
+    this.process.send({ secret: this.secret, userDataFolder: this.folder });
   }
 
   get id(): number {
@@ -46,29 +51,22 @@ export class Engine {
     });
   }
 
-  /** Seconds of processor time so far, by command; '' is the engine itself. */
-  processorTimes(): Map<string, number> {
-    // each thread has children of its own
-    const threads = readdirSync(`/proc/${this.id}/task`);
-    const children = threads.flatMap(thread =>
-      readFileSync(`/proc/${this.id}/task/${thread}/children`, 'utf8').split(' '),
-    );
-    const times = new Map([['', processorTime(this.id)]]);
-    for (const id of children.filter(Boolean)) {
-      const command = readFileSync(`/proc/${id}/cmdline`, 'utf8').replaceAll('\0', ' ');
-      times.set(command, processorTime(Number(id)));
-    }
-    return times;
+  /** Records the first canvas at 1080p. The returned function ends that, and gives the file. */
+  async record(folder: string, bitrate: number): Promise<() => Promise<string>> {
+    const video = { ...encoder(), width: 1920, height: 1080, bitrate, keyframeSeconds: 2 };
+    const start = recordingTo(folder, { context: 1, video, audio: [{ ...track, bitrate: 160 }] });
+    this.apply({ op: 'start-output', start });
+    await this.report('output', ({ info }) => info.signal === 'start');
+    return async () => {
+      this.apply({ op: 'stop-output', output: 'recording', force: false });
+      return (await this.report('output', ({ info }) => info.signal === 'wrote')).file!;
+    };
   }
 
   async close() {
     const ended = new Promise(resolve => this.process.once('exit', resolve));
     this.process.disconnect();
     await ended;
+    rmSync(this.folder, { recursive: true, force: true, maxRetries: 5 });
   }
-}
-
-function processorTime(id: number): number {
-  const fields = readFileSync(`/proc/${id}/stat`, 'utf8').split(') ').at(-1)!.split(' ');
-  return (Number(fields[11]) + Number(fields[12])) / ticksASecond;
 }

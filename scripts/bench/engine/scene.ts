@@ -5,15 +5,21 @@ import { createCanvas } from '@napi-rs/canvas';
 import { type ItemPart, input, scene } from 'engine/process/pictures/records.fixture';
 import type { Change } from 'engine/protocol';
 
-/** Eight items, as a stream may have them; written into the folder first. */
-export function busyScene(handle: number, folder: string, width: number): Change[] {
-  const scale = width / 1280;
+/** A film of 720p. */
+export function makeClip(folder: string): string {
   const clip = join(folder, 'clip.mp4');
   execFileSync('ffmpeg', [
     ...['-v', 'error', '-f', 'lavfi', '-i', 'testsrc2=s=1280x720:r=30:d=10'],
     ...['-c:v', 'libx264', '-preset', 'veryfast', '-pix_fmt', 'yuv420p'],
     ...['-vf', 'scale=out_color_matrix=bt709', '-colorspace', 'bt709', clip],
   ]);
+  return clip;
+}
+
+/** Eight items, as a stream may have them; written into the folder first. */
+export function busyScene(handle: number, folder: string, width: number): Change[] {
+  const scale = width / 1280;
+  const clip = makeClip(folder);
   const background = drawPicture(join(folder, 'background.png'), width, (width * 9) / 16, '#246');
   const badges = ['#f80a', '#0f8a', '#80fa'].map((colour, index) =>
     drawPicture(join(folder, `badge-${index}.png`), 512, 512, colour),
