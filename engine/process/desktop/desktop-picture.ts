@@ -1,6 +1,7 @@
 import { sleep } from 'util/time';
 import type { Bitmap } from '../compositor/bitmap';
 import type { Compositor } from '../compositor/compositor';
+import type { EngineTime } from '../parts';
 import type { FrameTimes } from '../pictures/clock';
 import { type Grabbed, Grabber } from './grabber';
 import type { OpenSubject } from './subjects';
@@ -13,8 +14,13 @@ const leadMs = 13;
  * draw, so the grab comes this long before its frame in any case.
  */
 const leastLeadMs = 6;
-/** A picture that no frame has asked for is replaced after this time. */
-const staleMs = 100;
+/**
+ * Once a picture has come too late for its frame, each waits a frame longer, and the next delay costs
+ * none. One that is older than this gives way to the next.
+ */
+const longestWaitMs = 35;
+/** While no frame asks for pictures, they are grabbed only this often. */
+const idleMs = 100;
 /** With no picture after this time, the subject is minimized. */
 const patienceMs = 500;
 const againAfterMs = 3000;
@@ -29,7 +35,9 @@ export interface DesktopPictureEvents {
 export class DesktopPicture {
   withCursor = true;
   private bitmap: Bitmap | null = null;
-  private newest: (Grabbed & { time: number }) | null = null;
+  /** At most two, oldest first. */
+  private waiting: (Grabbed & { time: EngineTime })[] = [];
+  private askedAt: EngineTime = 0;
   /** As the events last told it. */
   private size: string | null = null;
   private run: AbortController | null = null;
@@ -50,19 +58,23 @@ export class DesktopPicture {
   stop() {
     this.run?.abort();
     this.run = null;
-    this.newest = null;
+    this.waiting = [];
   }
 
-  picture(): Bitmap | null {
-    const { newest, compositor } = this;
-    if (!newest) return this.bitmap;
-    this.newest = null;
-    const { width, height } = newest;
+  picture(time: EngineTime): Bitmap | null {
+    const { waiting, compositor } = this;
+    // Outputs and previews all ask for the same frame.
+    if (time === this.askedAt) return this.bitmap;
+    this.askedAt = time;
+    if (waiting.length > 1 && time - waiting[0].time > longestWaitMs) waiting.shift();
+    const next = waiting.shift();
+    if (!next) return this.bitmap;
+    const { width, height } = next;
     if (this.bitmap?.width !== width || this.bitmap.height !== height) {
       this.releaseBitmap();
       this.bitmap = compositor.createBitmap(width, height);
     }
-    compositor.takeScreenPixels(this.bitmap, newest.copyTo);
+    compositor.takeScreenPixels(this.bitmap, next.copyTo);
     return this.bitmap;
   }
 
@@ -95,27 +107,32 @@ export class DesktopPicture {
     for (let due = start; !signal.aborted; ) {
       due = this.frames.nextAfter(Math.max(due, performance.now()));
       await sleep(due - leadMs - performance.now());
-      if (this.newest && performance.now() - this.newest.time < staleMs) continue;
+      const last = this.waiting.at(-1);
+      const isIdle = due - this.askedAt > idleMs;
+      if (last && isIdle && due - last.time < idleMs) continue;
       await grabber.change(due - leastLeadMs - performance.now());
       if (signal.aborted) return;
-      this.newest = null;
+      // While nothing moves, the pictures that wait are used up.
+      if (!isIdle && this.waiting.length > 0 && !grabber.hasChanged) continue;
+      if (this.waiting.length > 1) this.waiting.shift();
+      const time = performance.now();
       const grabbed = await grabber.grab(this.withCursor);
       if (signal.aborted) return;
-      if (grabbed) this.take(grabbed);
+      if (grabbed) this.take(grabbed, time);
       else if (!grabber.isThere) this.miss('It is not there');
       else if (!this.bitmap && due - start > patienceMs) this.miss('It is minimized');
     }
   }
 
-  private take(grabbed: Grabbed) {
-    this.newest = { ...grabbed, time: performance.now() };
+  private take(grabbed: Grabbed, time: EngineTime) {
+    this.waiting.push({ ...grabbed, time });
     const size = `${grabbed.width}x${grabbed.height}`;
     if (size !== this.size) this.events.onSize(grabbed.width, grabbed.height);
     this.size = size;
   }
 
   private miss(reason: string) {
-    this.newest = null;
+    this.waiting = [];
     this.releaseBitmap();
     if (this.size !== '') this.events.onMissing(reason);
     this.size = '';

@@ -8,20 +8,22 @@ import type { OpenSubject, Subject } from './subjects';
 export interface Grabbed {
   width: number;
   height: number;
-  /** Blue, green, red and a filler, in rows without padding. Valid until the next grab. */
+  /** Blue, green, red and a filler, in rows without padding. Valid until the grab after the next. */
   copyTo(target: Uint8Array): void;
 }
 
 /** Takes pictures of one screen or window, over a connection of its own. */
 export class Grabber {
-  private hasChanged = true;
+  /** Something was drawn since the last grab. */
+  hasChanged = true;
   private onChange = () => {};
   private forgetChanges = () => {};
 
   private constructor(
     private readonly server: XServer,
     private readonly subject: Subject,
-    private readonly fetcher: PixelFetcher,
+    /** They take turns. */
+    private readonly fetchers: PixelFetcher[],
   ) {}
 
   static async open(openSubject: OpenSubject): Promise<Grabber> {
@@ -32,7 +34,8 @@ export class Grabber {
     try {
       const shared = await server.extension('shm').catch(() => null);
       const subject = await openSubject(server);
-      const grabber = new Grabber(server, subject, new PixelFetcher(server, shared));
+      const fetchers = [new PixelFetcher(server, shared), new PixelFetcher(server, shared)];
+      const grabber = new Grabber(server, subject, fetchers);
       await grabber.watchChanges();
       return grabber;
     } catch (error) {
@@ -59,7 +62,8 @@ export class Grabber {
 
   /** Null when there is nothing to be seen just now. */
   async grab(withCursor: boolean): Promise<Grabbed | null> {
-    const { subject, fetcher } = this;
+    const { subject } = this;
+    const [fetcher] = this.fetchers;
     const { area } = subject;
     if (!area) return null;
     await fetcher.prepare(area);
@@ -73,6 +77,7 @@ export class Grabber {
     if (pixels.depth !== 24 && pixels.depth !== 32) {
       throw new Error(`Colours of ${pixels.depth} bits can't be read`);
     }
+    this.fetchers.reverse();
     const { width, height } = area;
     return {
       width,
@@ -85,7 +90,7 @@ export class Grabber {
   }
 
   close() {
-    this.fetcher.close();
+    for (const fetcher of this.fetchers) fetcher.close();
     this.server.client.terminate();
   }
 

@@ -4,6 +4,7 @@ import { Bitmap } from '../compositor/bitmap';
 import { DesktopPicture } from '../desktop/desktop-picture';
 import { type OpenSubject, screenSubject, windowSubject } from '../desktop/subjects';
 import { WindowChoice } from '../desktop/window-choice';
+import type { EngineTime } from '../parts';
 import type { Use } from '../pictures/uses';
 import { toText } from '../settings';
 import type { PictureSource, SourceTools } from './source';
@@ -49,8 +50,8 @@ export class CaptureSource implements PictureSource {
     if (action.hotkey === 'HOTKEY_STOP') this.choice?.letGo();
   }
 
-  picture() {
-    return this.state === 'missing' ? this.placeholder : (this.capture?.picture() ?? null);
+  picture(time: EngineTime) {
+    return this.state === 'missing' ? this.placeholder : (this.capture?.picture(time) ?? null);
   }
 
   close() {
