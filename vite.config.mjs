@@ -62,6 +62,7 @@ const environments = {
   worker: nodeBundle('worker', { main: resolve(folder, 'app/window/load-worker.ts') }),
   engine: nodeBundle('engine', {
     main: resolve(folder, 'engine/process/main.ts'),
+    'drawing-process': resolve(folder, 'engine/process/drawing/drawing-process.ts'),
     ...engineThreads,
   }),
   client: {

@@ -11,7 +11,7 @@ import { sleep } from 'util/time';
 import { complainTo } from './complaints';
 import { Cameras } from './devices/cameras';
 import { watchDevices } from './devices/watch-devices';
-import { drawInThreads } from './drawing/drawing-client';
+import { drawElsewhere } from './drawing/drawing-client';
 import { mediaInThread } from './media/media-client';
 import { OutputsThread } from './outputs';
 import { findHardwareEncoders } from './outputs/hardware-trial';
@@ -42,7 +42,10 @@ async function start(message: EngineStart) {
   const compositor = new WebAssembly.Module(
     readFileSync(new URL('./compositor.wasm', import.meta.url)),
   );
-  const drawing = drawInThreads(new URL('./drawing-thread.js', import.meta.url));
+  const drawing = drawElsewhere(
+    new URL('./drawing-thread.js', import.meta.url),
+    new URL('./drawing-process.js', import.meta.url),
+  );
   const openMedia = (memory: WebAssembly.Memory) =>
     mediaInThread(new URL('./media-thread.js', import.meta.url), memory);
   const cameras = new Cameras(message.testDevices);

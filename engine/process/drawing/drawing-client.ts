@@ -1,49 +1,50 @@
 import { Worker } from 'node:worker_threads';
+import { imageSizeFromFile } from 'image-size/fromFile';
 import { within } from 'util/time';
-import type { DecodedPicture } from './decode-picture';
+import { askProcess } from './ask-process';
 import type { Drawing } from './drawing';
-
-export interface Question {
-  id: number;
-  task: keyof Drawing;
-  values: unknown[];
-}
-
-export interface Answer {
-  id: number;
-  picture?: DecodedPicture | null;
-  error?: string;
-}
+import type { Answer, Question } from './tasks';
 
 /** A file on a disk that no longer answers must not hold up all others. */
 const longestWaitMs = 20_000;
+/** A picture with more takes long enough for others to notice. */
+const largePixels = 10_000_000;
 
-/** A thread that does one task after the other, so that few pictures lie in memory at once. */
+type Ask = (question: Question) => Promise<unknown>;
+
+/** One task after the other, so that few pictures lie in memory at once. */
+function inTurn(ask: Ask) {
+  let last: Promise<unknown> = Promise.resolve();
+  let lastId = 0;
+  return <Task extends keyof Drawing>(task: Task, ...values: Parameters<Drawing[Task]>) => {
+    const before = last;
+    const result = before.then(() => ask({ id: ++lastId, task, values }));
+    // Without the picture, which would stay in memory until the next task.
+    last = before.then(() => within(longestWaitMs, result)).then(nothing, nothing);
+    return result as ReturnType<Drawing[Task]>;
+  };
+}
+
+const nothing = () => {};
+
 class DrawingThread {
   private worker: Worker | null = null;
-  private last: Promise<unknown> = Promise.resolve();
-  private lastId = 0;
 
-  constructor(private readonly file: URL) {}
+  constructor(
+    private readonly file: URL,
+    private readonly givesWay: boolean,
+  ) {}
 
-  do(task: keyof Drawing, values: unknown[]): Promise<unknown> {
-    const { last } = this;
-    const result = last.then(() => this.ask(task, values));
-    this.last = last.then(() => within(longestWaitMs, result)).catch(() => {});
-    return result;
-  }
-
-  private ask(task: keyof Drawing, values: unknown[]): Promise<unknown> {
+  ask(question: Question): Promise<unknown> {
     this.worker ??= this.start();
     const { worker } = this;
-    const id = ++this.lastId;
     return new Promise((resolve, reject) => {
       const finish = () => {
         worker.off('message', onMessage);
         worker.off('exit', onExit);
       };
       const onMessage = (answer: Answer) => {
-        if (answer.id !== id) return;
+        if (answer.id !== question.id) return;
         finish();
         if (answer.error === undefined) resolve(answer.picture);
         else reject(new Error(answer.error));
@@ -54,12 +55,12 @@ class DrawingThread {
       };
       worker.on('message', onMessage);
       worker.on('exit', onExit);
-      worker.postMessage({ id, task, values } satisfies Question);
+      worker.postMessage(question);
     });
   }
 
   private start(): Worker {
-    const worker = new Worker(this.file);
+    const worker = new Worker(this.file, { workerData: { givesWay: this.givesWay } });
     worker.unref();
     const forget = () => {
       if (this.worker === worker) this.worker = null;
@@ -70,19 +71,29 @@ class DrawingThread {
   }
 }
 
-/** The same functions as `drawing`, carried out in other threads. */
-export function drawInThreads(file: URL): Drawing {
-  const files = new DrawingThread(file);
-  // Texts and pages change while they are seen: they don't wait for large files.
-  const live = new DrawingThread(file);
-  const within =
-    (thread: DrawingThread, task: keyof Drawing) =>
-    (...values: unknown[]) =>
-      thread.do(task, values) as Promise<never>;
-  return {
-    decodeFrame: within(live, 'decodeFrame'),
-    decodePicture: within(files, 'decodePicture'),
-    drawPlaceholder: within(files, 'drawPlaceholder'),
-    drawText: within(live, 'drawText'),
+/** The same functions as `drawing`, carried out beside the thread that composes. */
+export function drawElsewhere(threadFile: URL, processFile: URL): Drawing {
+  const inThread = ({ givesWay = false } = {}) => {
+    const thread = new DrawingThread(threadFile, givesWay);
+    return inTurn(question => thread.ask(question));
   };
+  const files = inThread();
+  const largeFiles = inTurn(question => askProcess(processFile, question));
+  // Texts change while they are seen: they wait neither for files nor for pages.
+  const texts = inThread();
+  const pages = inThread({ givesWay: true });
+  const forFile = async (file: string | Uint8Array) =>
+    typeof file === 'string' && (await isLarge(file)) ? largeFiles : files;
+  return {
+    decodeFrame: png => pages('decodeFrame', png),
+    decodePicture: async file => (await forFile(file))('decodePicture', file),
+    drawPlaceholder: async (file, message) =>
+      (await forFile(file))('drawPlaceholder', file, message),
+    drawText: (text, style) => texts('drawText', text, style),
+  };
+}
+
+async function isLarge(file: string): Promise<boolean> {
+  const size = await imageSizeFromFile(file).catch(() => null);
+  return size !== null && size.width * size.height > largePixels;
 }

@@ -1,17 +1,11 @@
 /** Draws and decodes beside the thread that composes. */
-import { parentPort } from 'node:worker_threads';
-import { drawing } from './drawing';
-import type { Answer, Question } from './drawing-client';
+import { parentPort, workerData } from 'node:worker_threads';
+import { giveWay } from '../priority';
+import { carryOut, type Question } from './tasks';
 
-parentPort?.on('message', async ({ id, task, values }: Question) => {
-  const answer: Answer = { id };
-  try {
-    answer.picture = await (drawing[task] as (...values: unknown[]) => Promise<Answer['picture']>)(
-      ...values,
-    );
-  } catch (error) {
-    answer.error = (error as Error).message;
-  }
+if (workerData.givesWay) giveWay();
+parentPort?.on('message', async (question: Question) => {
+  const answer = await carryOut(question);
   const pixels = answer.picture?.pixels.buffer;
   parentPort?.postMessage(answer, pixels ? [pixels as ArrayBuffer] : []);
 });

@@ -1,6 +1,7 @@
 import { randomUUID } from 'node:crypto';
 import type { BrowserPage } from 'util/browser-pipe';
 import { BrowserPipe } from 'util/browser-pipe';
+import { giveWay } from '../priority';
 import { PageSounds } from './page-sounds';
 
 export interface RunningBrowser {
@@ -46,10 +47,14 @@ export class PageBrowser {
       profileFolder: this.profileFolder,
       flags: [
         '--headless=new',
+        '--hide-scrollbars',
+        // Each picture is read back anyway. WebGL still works.
+        '--disable-gpu-compositing',
         `--auto-select-tab-capture-source-by-title=${captureTitle}`,
         'about:blank',
       ],
     });
+    if (pipe.process.pid) giveWay(pipe.process.pid);
     pipe.ended.then(() => this.forget());
     await pipe.send('Browser.setDownloadBehavior', { behavior: 'deny' });
     return { pipe, sounds: new PageSounds(pipe, captureTitle) };

@@ -1,41 +1,55 @@
 import type { BrowserPage, BrowserPipe } from 'util/browser-pipe';
 import { within } from 'util/time';
+import type { EngineTime } from '../parts';
+import { toEngineTime } from './browser-time';
+import { Resampler } from './resampler';
 
-/** A page that hangs must not hold up the others for longer. */
-const longestStartMs = 5000;
+/** A recording that doesn't begin must not hold up the others for longer. */
+const longestStartMs = 10_000;
 /** Nobody serves this address: requests to it are answered here. Only such origins may record. */
 const captureAddress = 'http://localhost/';
 const capturePage = Buffer.from('<title>Sound</title>').toString('base64');
 
 /**
- * Runs in the helper page. Each recorded page has a node that hands on its samples, 1,024 at a time
- * and already at the engine's rate; silence isn't sent.
+ * Runs in the helper page. It hands on each recorded page's samples with the time of day at which they
+ * were played; long silence isn't sent.
  */
 const script = `
-  const tap = \`registerProcessor('tap', class extends AudioWorkletProcessor {
-    samples = new Float32Array(2048);
-    length = 0;
-    process([input]) {
-      if (input.length === 0) return true;
-      const [left, right = left] = input;
-      for (let index = 0; index < left.length; index++) {
-        this.samples[this.length++] = left[index];
-        this.samples[this.length++] = right[index];
+  const piecesAtOnce = 2;
+  const silentPiecesSent = 20;
+  const handOn = async (id, reader) => {
+    let bytes = '';
+    let head;
+    for (let count = 1, silent = silentPiecesSent; ; count++) {
+      const { value: piece, done } = await reader.read();
+      if (done) return;
+      head ??= [id, piece.sampleRate, Date.now() - performance.now() + piece.timestamp / 1000];
+      const side = new Float32Array(piece.numberOfFrames);
+      const samples = new Float32Array(side.length * 2);
+      for (const channel of [0, 1]) {
+        const planeIndex = Math.min(channel, piece.numberOfChannels - 1);
+        piece.copyTo(side, { planeIndex, format: 'f32-planar' });
+        for (let at = 0; at < side.length; at++) samples[at * 2 + channel] = side[at];
       }
-      if (this.length === this.samples.length) {
-        if (this.samples.some(sample => sample !== 0)) this.port.postMessage(this.samples);
-        this.length = 0;
+      piece.close();
+      silent = samples.some(sample => sample !== 0) ? 0 : silent + 1;
+      if (silent > silentPiecesSent && !bytes) {
+        head = undefined;
+        continue;
       }
-      return true;
+      bytes += String.fromCharCode.apply(null, new Uint8Array(samples.buffer));
+      if (count % piecesAtOnce) continue;
+      deliver([...head, btoa(bytes)].join(' '));
+      bytes = '';
+      head = undefined;
     }
-  })\`;
-  const module = URL.createObjectURL(new Blob([tap], { type: 'text/javascript' }));
+  };
   const frames = new Map();
   globalThis.record = async id => {
     // Everything of a recording lives in a frame of its own, and ends with it.
     const frame = document.body.appendChild(document.createElement('iframe'));
     frames.set(id, frame);
-    const { navigator, AudioContext, AudioWorkletNode, MediaStream } = frame.contentWindow;
+    const { navigator, MediaStreamTrackProcessor } = frame.contentWindow;
     const stream = await navigator.mediaDevices.getDisplayMedia({
       video: true,
       audio: {
@@ -48,19 +62,8 @@ const script = `
     for (const track of stream.getVideoTracks()) track.stop();
     const [track] = stream.getAudioTracks();
     if (!track) throw new Error('The page has no sound track');
-    const context = new AudioContext({ sampleRate: 48000 });
-    await context.audioWorklet.addModule(module);
-    await context.resume();
-    const node = new AudioWorkletNode(context, 'tap');
-    node.port.onmessage = ({ data }) => {
-      const bytes = new Uint8Array(data.buffer);
-      let text = '';
-      for (let at = 0; at < bytes.length; at += 8192) {
-        text += String.fromCharCode(...bytes.subarray(at, at + 8192));
-      }
-      deliver(id + ' ' + btoa(text));
-    };
-    context.createMediaStreamSource(new MediaStream([track])).connect(node);
+    const { readable } = new MediaStreamTrackProcessor({ track, maxBufferSize: 100 });
+    handOn(id, readable.getReader());
   };
   globalThis.stopRecording = id => {
     frames.get(id)?.remove();
@@ -68,10 +71,25 @@ const script = `
   };
 `;
 
+const setTitle = (page: BrowserPage, title: string) =>
+  page.evaluate(`document.title = ${JSON.stringify(title)}`);
+
+export interface SoundListener {
+  /** Interleaved stereo at 48 kHz, which the page played from that time on. */
+  onSamples(samples: Float32Array, time: EngineTime): void;
+  /** No more will come. */
+  onLost(): void;
+}
+
+interface Recording {
+  listener: SoundListener;
+  resampler?: Resampler;
+}
+
 /** Records what web pages play, through one helper page. */
 export class PageSounds {
   private helper: Promise<BrowserPage> | null = null;
-  private readonly listeners = new Map<string, (samples: Float32Array) => void>();
+  private readonly recordings = new Map<string, Recording>();
   private lastId = 0;
   /** Only one page at a time may bear the title. */
   private last: Promise<unknown> = Promise.resolve();
@@ -81,41 +99,37 @@ export class PageSounds {
     private readonly captureTitle: string,
   ) {}
 
-  /** Gives interleaved stereo at 48 kHz, until the returned function is called. */
-  async record(page: BrowserPage, onSamples: (samples: Float32Array) => void): Promise<() => void> {
+  /**
+   * Lasts wherever the page goes, until the returned function is called. The page must still be blank:
+   * one that has a script could learn the title, keep it, and be recorded in place of later ones.
+   */
+  async record(page: BrowserPage, listener: SoundListener): Promise<() => void> {
+    const id = String(++this.lastId);
+    const stop = () => {
+      this.recordings.delete(id);
+      this.helper?.then(helper => helper.evaluate(`stopRecording('${id}')`)).catch(() => {});
+    };
+    const beginning = this.last.then(() => within(longestStartMs, this.begin(page, id)));
+    this.last = beginning
+      .catch(stop)
+      .then(() => within(longestStartMs, setTitle(page, '')).catch(() => {}));
+    await this.last;
+    await beginning;
+    this.recordings.set(id, { listener });
+    return stop;
+  }
+
+  private async begin(page: BrowserPage, id: string) {
     if (!this.helper) {
       this.helper = this.openHelper();
       this.helper.catch(() => {
         this.helper = null;
       });
     }
-    const helper = await this.helper;
-    const id = String(++this.lastId);
-    const stop = () => {
-      this.listeners.delete(id);
-      helper.evaluate(`stopRecording('${id}')`).catch(() => {});
-    };
-    this.listeners.set(id, onSamples);
-    const recording = this.last.then(() => within(longestStartMs, this.begin(helper, page, id)));
-    this.last = recording.catch(stop);
-    await recording;
-    return stop;
-  }
-
-  private async begin(helper: BrowserPage, page: BrowserPage, id: string) {
-    const title = JSON.stringify(this.captureTitle);
-    const before = await page.evaluate<string>(
-      `(() => { const { title } = document; document.title = ${title}; return title; })()`,
-    );
-    try {
-      if (!this.listeners.has(id)) return;
-      // The browser would look for ever for a page that closes meanwhile.
-      const closed = page.closed.then(how => Promise.reject(new Error(how)));
-      await Promise.race([helper.evaluate(`record('${id}')`, true), closed]);
-    } finally {
-      const script = `if (document.title === ${title}) document.title = ${JSON.stringify(before)}; 0`;
-      await page.evaluate(script).catch(() => {});
-    }
+    const [helper] = await Promise.all([this.helper, setTitle(page, this.captureTitle)]);
+    // The browser would look for ever for a page that closes meanwhile.
+    const closed = page.closed.then(how => Promise.reject(new Error(how)));
+    await Promise.race([helper.evaluate(`record('${id}')`, true), closed]);
   }
 
   private async openHelper(): Promise<BrowserPage> {
@@ -123,6 +137,12 @@ export class PageSounds {
     const helper = await this.pipe.attach(targetId);
     helper.closed.then(() => {
       this.helper = null;
+      const lost = [...this.recordings.values()];
+      this.recordings.clear();
+      for (const { listener } of lost) listener.onLost();
+    });
+    helper.on('Inspector.targetCrashed', () => {
+      this.pipe.send('Target.closeTarget', { targetId }).catch(() => {});
     });
     helper.on('Fetch.requestPaused', ({ requestId }) => {
       const headers = [{ name: 'content-type', value: 'text/html' }];
@@ -130,23 +150,26 @@ export class PageSounds {
       helper.send('Fetch.fulfillRequest', answer).catch(() => {});
     });
     helper.on('Runtime.bindingCalled', ({ payload }) => this.receive(payload));
+    await helper.send('Inspector.enable');
     await helper.send('Page.enable');
     await helper.send('Runtime.enable');
     await helper.send('Runtime.addBinding', { name: 'deliver' });
     await helper.send('Fetch.enable', { patterns: [{ urlPattern: `${captureAddress}*` }] });
     const loaded = new Promise(resolve => helper.on('Page.loadEventFired', resolve));
     await helper.send('Page.navigate', { url: captureAddress });
-    await loaded;
+    await Promise.race([loaded, helper.closed]);
     await helper.evaluate(`{ ${script} }`, true);
     return helper;
   }
 
   private receive(payload: string) {
-    const space = payload.indexOf(' ');
-    const listener = this.listeners.get(payload.slice(0, space));
-    if (!listener) return;
-    const bytes = Buffer.from(payload.slice(space + 1), 'base64');
+    const [id, rate, time, base64] = payload.split(' ');
+    const recording = this.recordings.get(id);
+    if (!recording) return;
+    if (recording.resampler?.rate !== Number(rate))
+      recording.resampler = new Resampler(Number(rate));
     // The samples must begin at a multiple of their size.
-    listener(new Float32Array(new Uint8Array(bytes).buffer));
+    const samples = new Float32Array(new Uint8Array(Buffer.from(base64, 'base64')).buffer);
+    recording.listener.onSamples(recording.resampler.convert(samples), toEngineTime(Number(time)));
   }
 }

@@ -1,8 +1,10 @@
 import type { SourceAction } from 'engine/protocol';
 import type { BrowserPage } from 'util/browser-pipe';
-import { sleep } from 'util/time';
+import { sizeOfPng } from '../drawing/png-size';
+import type { EngineTime } from '../parts';
+import { toEngineTime } from './browser-time';
 import type { PageBrowser } from './page-browser';
-import { sendInput } from './page-input';
+import { PageInput } from './page-input';
 
 export interface WebPageOptions {
   address: string;
@@ -14,9 +16,9 @@ export interface WebPageOptions {
 }
 
 export interface WebPageEvents {
-  /** A PNG. The next one comes once the returned promise is settled. */
-  onPicture(png: Buffer): Promise<void>;
-  onSamples(samples: Float32Array): void;
+  /** A PNG in base64, and when it was made. More come once the returned promise is settled. */
+  onPicture(png: string, time: EngineTime): Promise<void>;
+  onSamples(samples: Float32Array, time: EngineTime): void;
   /** The page is seen, but its sound can't be had. */
   onSilence(reason: string): void;
   onEnd(reason: string): void;
@@ -28,12 +30,13 @@ export interface WebPageEvents {
  */
 const quietMs = 250;
 
-const mostTries = 4;
-const againAfterMs = 1500;
+const mostTries = 2;
 
 /** One page in the headless browser, seen through pictures of it. */
 export class WebPage {
   private page: BrowserPage | null = null;
+  private mouseAndKeys: PageInput | null = null;
+  private isResizing = false;
   private stopRecording: (() => void) | null = null;
   private isClosed = false;
   private isWatched = true;
@@ -62,7 +65,7 @@ export class WebPage {
   }
 
   input(action: SourceAction) {
-    if (this.page) sendInput(this.page, action).catch(() => {});
+    this.mouseAndKeys?.send(action).catch(() => {});
   }
 
   close() {
@@ -77,16 +80,17 @@ export class WebPage {
     const { address, width, height, css } = this.options;
     const page = await this.browser.openPage(width, height);
     this.page = page;
+    this.mouseAndKeys = new PageInput(page);
     if (this.isClosed) {
       this.close();
       return;
     }
     page.closed.then(how => this.end(how));
     page.on('Page.loadEventFired', () => this.askWhenQuiet());
-    page.on('Page.screencastFrame', ({ data, sessionId }) => {
+    page.on('Page.screencastFrame', ({ data, sessionId, metadata }) => {
       if (this.isLastPicture) this.isLastPicture = false;
       else this.askWhenQuiet();
-      this.events.onPicture(Buffer.from(data, 'base64')).finally(() => {
+      this.take(page, data, metadata.timestamp).finally(() => {
         page.send('Page.screencastFrameAck', { sessionId }).catch(() => {});
       });
     });
@@ -103,7 +107,6 @@ export class WebPage {
     await Promise.all([
       page.send('Page.enable'),
       page.send('Inspector.enable'),
-      this.setSize(page),
       page.send('Emulation.setDefaultBackgroundColorOverride', {
         color: { r: 0, g: 0, b: 0, a: 0 },
       }),
@@ -112,10 +115,26 @@ export class WebPage {
       page.send('Emulation.setFocusEmulationEnabled', { enabled: true }),
       css && page.send('Page.addScriptToEvaluateOnNewDocument', { source: style }),
     ]);
+    if (this.options.recordsSound) await this.record(page);
+    // Recording gives the page the size of a window.
+    await this.setSize(page);
     this.setWatched(this.isWatched);
     const { errorText } = await page.send('Page.navigate', { url: address });
     if (errorText) throw new Error(errorText);
-    if (this.options.recordsSound) await this.record(page);
+  }
+
+  /** Beside other pages the browser may fall back to the size of its window, until it is told anew. */
+  private async take(page: BrowserPage, png: string, epochSeconds = Date.now() / 1000) {
+    const { width, height } = sizeOfPng(png);
+    if (width === this.options.width && height === this.options.height) {
+      await this.events.onPicture(png, toEngineTime(epochSeconds * 1000));
+    } else if (!this.isResizing) {
+      this.isResizing = true;
+      await page.send('Emulation.clearDeviceMetricsOverride').catch(() => {});
+      await this.setSize(page).catch(() => {});
+      this.isResizing = false;
+      this.askWhenQuiet();
+    }
   }
 
   private askWhenQuiet() {
@@ -127,25 +146,21 @@ export class WebPage {
     }, quietMs).unref();
   }
 
-  /** A page that is still on its way to another address can't be recorded yet. */
   private async record(page: BrowserPage) {
-    for (let tries = 1; !this.isClosed; tries++) {
+    const { sounds } = await this.browser.get();
+    for (let tries = 1; tries <= mostTries && !this.isClosed; tries++) {
       try {
-        const { sounds } = await this.browser.get();
-        const stop = await sounds.record(page, samples => this.events.onSamples(samples));
-        if (this.isClosed) stop();
-        else this.stopRecording = stop;
-        break;
+        this.stopRecording = await sounds.record(page, {
+          onSamples: (samples, time) => this.events.onSamples(samples, time),
+          // Only a blank page can be recorded: it begins anew.
+          onLost: () => this.end('What records its sound has ended'),
+        });
+        if (this.isClosed) this.stopRecording();
+        return;
       } catch (error) {
-        if (tries === mostTries) {
-          this.events.onSilence((error as Error).message);
-          break;
-        }
-        await sleep(againAfterMs);
+        if (tries === mostTries && !this.isClosed) this.events.onSilence((error as Error).message);
       }
     }
-    // Recording gives the page the size of a window.
-    if (!this.isClosed) await this.setSize(page);
   }
 
   private async setSize(page: BrowserPage) {

@@ -1,11 +1,12 @@
 import { createServer, type Server } from 'node:http';
 import type { AddressInfo } from 'node:net';
+import type { SourceAction } from 'engine/protocol';
 import { afterAll, beforeAll, expect, test } from 'vitest';
 import { eventually, pixelAt, type SentPicture, TestStudio } from '../pictures/studio.fixture';
 
 const page = `<!doctype html><title>A page</title>
   <style>
-    body { margin: 0 }
+    body { margin: 0; height: 1000px }
     div { width: 100px; height: 50px; background: rgba(255, 0, 0, 0.5) }
     input { position: absolute; left: 0; top: 60px; width: 90px }
   </style>
@@ -21,6 +22,9 @@ const page = `<!doctype html><title>A page</title>
     };
     document.querySelector('input').onkeydown = event => {
       if (event.key === 'Enter') box.style.background = event.target.value;
+    };
+    box.onpointermove = event => {
+      if (event.buttons === 1) box.style.background = '#ff0';
     };
     if (location.hash) alert('nobody is there to answer');
   </script>`;
@@ -63,30 +67,34 @@ test('a page is transparent, can be used, and is heard', async () => {
   studio.input(2, 'browser_source', { url: `${address}#asks`, width: 200, height: 100 });
   studio.scene(10, [{ source: 1 }, { source: 2 }]);
   studio.program(10);
-  await shows([50, 25, [128, 127, 0]], [150, 25, [0, 255, 0]]);
+  await shows([50, 25, [128, 127, 0]], [150, 25, [0, 255, 0]], [195, 50, [0, 255, 0]]);
 
+  const act = (act: SourceAction) => studio.apply({ op: 'act', handle: 2, act });
+  const press = (x: number, y: number, up: boolean) =>
+    act({ action: 'mouse-click', x, y, modifiers: 16, button: 0, up, count: 1 });
   const click = (x: number, y: number) => {
-    for (const up of [false, true]) {
-      const act = { action: 'mouse-click', x, y, modifiers: 0, button: 0, up, count: 1 } as const;
-      studio.apply({ op: 'act', handle: 2, act });
-    }
+    for (const up of [false, true]) press(x, y, up);
   };
   click(50, 25);
   await shows([50, 25, [0, 0, 255]]);
   await eventually(() => expect(studio.soundOf.get(2)?.peak).toBeGreaterThan(0.5));
 
+  press(150, 25, false);
+  act({ action: 'mouse-move', x: 50, y: 25, modifiers: 0 });
+  await shows([50, 25, [255, 255, 0]]);
+  press(150, 25, true);
+
   click(10, 70);
-  for (const [text, vkey] of [...[...'red'].map(letter => [letter, 0]), ['\r', 13]] as const) {
-    for (const up of [false, true]) {
-      const act = {
-        action: 'key',
-        text: String(text),
-        vkey: Number(vkey),
-        modifiers: 0,
-        up,
-      } as const;
-      studio.apply({ op: 'act', handle: 2, act });
-    }
+  const codes: Record<string, number> = {
+    Backspace: 8,
+    '\r': 13,
+    ArrowLeft: 37,
+    Delete: 46,
+    F2: 113,
+  };
+  for (const text of 'r x Backspace F2 d y ArrowLeft Delete ArrowLeft e \r'.split(' ')) {
+    const vkey = codes[text] ?? text.toUpperCase().charCodeAt(0);
+    for (const up of [false, true]) act({ action: 'key', text, vkey, modifiers: 0, up });
   }
   await shows([50, 25, [255, 0, 0]]);
 });
@@ -108,11 +116,12 @@ test('a page ends while it is hidden when it shall, has its own style, and is lo
 });
 
 test('an address that leads nowhere leaves the source empty and one line in the log', async () => {
-  studio.input(4, 'browser_source', { url: 'http://127.0.0.1:1/' });
+  studio.input(4, 'browser_source', { url: 'http://me:secret@127.0.0.1:1/secret?token=secret' });
   studio.input(5, 'browser_source', { url: 'chrome://settings' });
   studio.scene(12, [{ source: 4 }, { source: 5 }]);
   studio.program(12);
   const lines = () => studio.reports.filter(report => report.report === 'log');
   await eventually(() => expect(lines()).toHaveLength(1));
-  expect(lines()[0]).toMatchObject({ message: expect.stringContaining('http://127.0.0.1:1/') });
+  expect(lines()[0]).toMatchObject({ message: expect.stringContaining('http://127.0.0.1:1 ') });
+  expect(JSON.stringify(lines())).not.toContain('secret');
 });

@@ -1,6 +1,7 @@
 import { pathToFileURL } from 'node:url';
 import type { InputState, Settings, SourceAction } from 'engine/protocol';
 import { Bitmap } from '../compositor/bitmap';
+import { PictureDelay } from '../pages/picture-delay';
 import { WebPage, type WebPageOptions } from '../pages/web-page';
 import type { EngineTime, SoundSink } from '../parts';
 import type { Use } from '../pictures/uses';
@@ -8,8 +9,6 @@ import { toText, toWhole } from '../settings';
 import type { PictureSource, SourceTools } from './source';
 
 const againAfterMs = 3000;
-/** Between a sound in the page and its place in the mix: it comes in uneven pieces. */
-const soundDelayMs = 60;
 
 /** A web page: a widget, an alert, an app. */
 export class PageSource implements PictureSource {
@@ -25,6 +24,9 @@ export class PageSource implements PictureSource {
   /** Each lets the browser make another picture. */
   private waiting: (() => void)[] = [];
   private lastPicture: EngineTime = 0;
+  /** When the browser made the picture that no frame has shown yet. */
+  private madeAt: EngineTime | null = null;
+  private readonly delay = new PictureDelay();
 
   constructor(
     private readonly tools: SourceTools,
@@ -67,6 +69,8 @@ export class PageSource implements PictureSource {
   }
 
   picture(time: EngineTime) {
+    if (this.madeAt !== null) this.delay.add(time - this.madeAt);
+    this.madeAt = null;
     if (this.waiting.length > 0 && time - this.lastPicture >= this.leastMsBetween) {
       this.lastPicture = time;
       for (const goOn of this.waiting.splice(0)) goOn();
@@ -85,22 +89,23 @@ export class PageSource implements PictureSource {
     if (!options?.address) return;
     if (options.recordsSound) this.sink ??= tools.openSound();
     const page: WebPage = new WebPage(tools.browser, options, {
-      onPicture: png => this.show(page, png),
-      onSamples: samples => this.sink?.write(samples, performance.now() + soundDelayMs),
-      onSilence: reason => tools.warn(`The sound of ${options.address} is missing: ${reason}`),
+      onPicture: (png, time) => this.show(page, png, time),
+      onSamples: (samples, time) => this.sink?.write(samples, time + this.delay.milliseconds),
+      onSilence: reason =>
+        tools.warn(`The sound of ${originOf(options.address)} is missing: ${reason}`),
       onEnd: reason => this.onEnd(reason),
     });
     this.page = page;
   }
 
-  private async show(page: WebPage, png: Buffer) {
+  private async show(page: WebPage, png: string, time: EngineTime) {
     try {
       const { width, height, pixels, opaque } = await this.tools.drawing.decodeFrame(png);
-      const isRight = width === this.options?.width && height === this.options.height;
-      if (page !== this.page || !isRight) return;
+      if (page !== this.page) return;
       this.bitmap ??= Bitmap.create(this.tools.compositor.memory, width, height);
       this.bitmap.write(pixels);
       this.bitmap.opaque = opaque;
+      this.madeAt = time;
     } catch (error) {
       this.tools.warn(`A picture of its page can't be read: ${(error as Error).message}`);
     }
@@ -109,7 +114,7 @@ export class PageSource implements PictureSource {
   }
 
   private onEnd(reason: string) {
-    this.tools.warn(`${this.options?.address} can't be shown: ${reason}`);
+    this.tools.warn(`${originOf(this.options?.address ?? '')} can't be shown: ${reason}`);
     this.end();
     this.timer = setTimeout(() => this.setUse(this.use), againAfterMs).unref();
   }
@@ -123,6 +128,13 @@ export class PageSource implements PictureSource {
     this.bitmap = null;
     this.sink?.flush();
   }
+}
+
+/** For the log: the rest of an address may hold a token. */
+function originOf(address: string): string {
+  if (!URL.canParse(address)) return 'Its address';
+  const { protocol, host } = new URL(address);
+  return host ? `${protocol}//${host}` : protocol;
 }
 
 function readOptions(settings: Settings): WebPageOptions {

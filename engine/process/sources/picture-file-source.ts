@@ -1,7 +1,6 @@
 import type { InputState } from 'engine/protocol';
 import { imageSizeFromFile } from 'image-size/fromFile';
-import { Bitmap } from '../compositor/bitmap';
-import type { DecodedPicture } from '../drawing/decode-picture';
+import type { Bitmap } from '../compositor/bitmap';
 import { readAnimation } from '../media/animation';
 import { Movie } from '../media/movie';
 import type { MovieOptions } from '../media/movie-command';
@@ -9,6 +8,7 @@ import type { EngineTime } from '../parts';
 import type { Use } from '../pictures/uses';
 import { toText } from '../settings';
 import type { PictureSource, SourceTools } from './source';
+import { toBitmap } from './still-bitmap';
 import { watchFile } from './watch-file';
 
 /** A picture file. It is decoded when something first shows it; until then only its size is known. */
@@ -101,8 +101,10 @@ export class PictureFileSource implements PictureSource {
       const options = await readAnimation(file, this.tools.media);
       const picture = options ? null : await this.tools.drawing.decodePicture(file);
       if (attempt !== this.attempt) return;
+      const bitmap = picture && (await toBitmap(this.tools.compositor.memory, picture));
+      if (attempt !== this.attempt) return bitmap?.release();
       this.unload();
-      if (picture) this.showStill(picture);
+      if (bitmap) this.showStill(bitmap);
       else if (options && this.use !== 'hidden') this.showAnimation(options);
     } catch (error) {
       if (attempt !== this.attempt) return;
@@ -115,10 +117,9 @@ export class PictureFileSource implements PictureSource {
     this.isLoading = false;
   }
 
-  private showStill({ width, height, pixels, opaque }: DecodedPicture) {
-    this.bitmap = Bitmap.from(this.tools.compositor.memory, width, height, pixels);
-    this.bitmap.opaque = opaque;
-    this.tools.setSize(width, height);
+  private showStill(bitmap: Bitmap) {
+    this.bitmap = bitmap;
+    this.tools.setSize(bitmap.width, bitmap.height);
   }
 
   private showAnimation(options: MovieOptions) {

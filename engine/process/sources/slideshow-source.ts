@@ -2,13 +2,14 @@ import { readdir, stat } from 'node:fs/promises';
 import { extname, join } from 'node:path';
 import type { InputState, Settings, SourceAction } from 'engine/protocol';
 import { imageSizeFromFile } from 'image-size/fromFile';
-import { Bitmap, mostPixelsASide } from '../compositor/bitmap';
+import { type Bitmap, mostPixelsASide } from '../compositor/bitmap';
 import type { Surface } from '../compositor/compositor';
 import { Blending, type Layer } from '../compositor/layers';
 import type { EngineTime } from '../parts';
 import type { Use } from '../pictures/uses';
 import { toText, toWhole } from '../settings';
 import type { PictureSource, SourceTools } from './source';
+import { toBitmap } from './still-bitmap';
 
 const kinds = new Set(['.png', '.jpg', '.jpeg', '.gif', '.tga', '.bmp', '.webp']);
 
@@ -134,11 +135,12 @@ export class SlideshowSource implements PictureSource {
     const order = ++this.order;
     const file = this.files[index];
     try {
-      const { width, height, pixels, opaque } = await this.tools.drawing.decodePicture(file);
+      const picture = await this.tools.drawing.decodePicture(file);
       if (order !== this.order) return null;
-      const bitmap = Bitmap.from(this.tools.compositor.memory, width, height, pixels);
-      bitmap.opaque = opaque;
-      return { index, bitmap };
+      const bitmap = await toBitmap(this.tools.compositor.memory, picture);
+      if (order === this.order) return { index, bitmap };
+      bitmap.release();
+      return null;
     } catch (error) {
       if (order !== this.order) return null;
       this.tools.warn(`The picture ${file} can't be shown: ${(error as Error).message}`);

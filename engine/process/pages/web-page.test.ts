@@ -1,0 +1,83 @@
+import { mkdtempSync, rmSync } from 'node:fs';
+import { tmpdir } from 'node:os';
+import { join } from 'node:path';
+import { eventually } from 'test/helpers/eventually';
+import { sleep } from 'util/time';
+import { afterAll, afterEach, expect, test, vi } from 'vitest';
+import { PageBrowser } from './page-browser';
+import { WebPage } from './web-page';
+
+const folder = mkdtempSync(join(tmpdir(), 'web-page-'));
+const browser = new PageBrowser(folder);
+const pages: WebPage[] = [];
+
+afterEach(() => {
+  for (const page of pages.splice(0)) page.close();
+});
+afterAll(async () => {
+  await browser.close();
+  rmSync(folder, { recursive: true, force: true, maxRetries: 5 });
+});
+
+const hum = (level: number) => `
+  const context = new AudioContext();
+  const hum = new ConstantSourceNode(context, { offset: ${level} });
+  hum.connect(context.destination);
+  hum.start();`;
+
+function open(script: string) {
+  const seen = { pictures: 0, level: 0, ends: 0 };
+  const address = `data:text/html,${encodeURIComponent(`Still<script>${script}</script>`)}`;
+  const page = new WebPage(
+    browser,
+    { address, width: 800, height: 600, css: '', recordsSound: true },
+    {
+      onPicture: async () => void seen.pictures++,
+      onSamples: samples => {
+        seen.level = samples.at(-1) ?? 0;
+      },
+      onSilence: () => {},
+      onEnd: () => seen.ends++,
+    },
+  );
+  pages.push(page);
+  return { page, seen };
+}
+
+const patiently = (check: () => void) => vi.waitFor(check, 40_000);
+const isHeard = ({ seen }: ReturnType<typeof open>, level: number) =>
+  patiently(() => expect(seen.level).toBeCloseTo(level, 1));
+
+test('pages that open side by side each get pictures of their size, and their own sound', async () => {
+  const levels = [0.15, 0.3, 0.45, 0.6, 0.75];
+  const opened = levels.map(level => open(hum(level)));
+  for (const [index, each] of opened.entries()) {
+    await isHeard(each, levels[index]);
+    await patiently(() => expect(each.seen.pictures).toBeGreaterThan(0));
+  }
+});
+
+test('pages that close, hang or keep each title they get leave later ones heard', async () => {
+  const thief = open(`${hum(0.7)}
+    let kept = '';
+    setInterval(() => document.title = kept ||= document.title);`);
+  await isHeard(thief, 0.7);
+  open('for (;;);');
+  for (const delay of [0, 20, 100, 200]) {
+    const { page } = open('');
+    await sleep(delay);
+    page.close();
+  }
+  await isHeard(open(hum(0.3)), 0.3);
+});
+
+test('when what records the sound crashes, pages end and are heard when they are opened anew', async () => {
+  const first = open(hum(0.5));
+  await isHeard(first, 0.5);
+  const { pipe } = await browser.get();
+  const { targetInfos } = await pipe.send('Target.getTargets');
+  const helper = await pipe.attach(targetInfos.find(({ title }) => title === 'Sound')!.targetId);
+  helper.send('Page.crash').catch(() => {});
+  await eventually(() => expect(first.seen.ends).toBe(1));
+  await isHeard(open(hum(0.5)), 0.5);
+});
