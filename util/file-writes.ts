@@ -1,7 +1,7 @@
 import { existsSync, readFileSync } from 'node:fs';
 import { mkdir, rm } from 'node:fs/promises';
 import { dirname } from 'node:path';
-import writeFileAtomic from 'write-file-atomic';
+import { replaceFile } from './replace-file';
 
 /** Null removes the file. */
 type Job = { text: string | null; failure?: unknown };
@@ -100,7 +100,7 @@ export class FileWrites {
   private async carryOut(path: string, { text }: Job) {
     if (text === null) return rm(path, { force: true });
     await mkdir(dirname(path), { recursive: true });
-    await writeFileAtomic(path, text);
+    await replaceFile(path, text);
   }
 
   private fail(path: string, error: unknown) {

@@ -115,6 +115,11 @@ export class Input extends ConfiguredObject implements Recorded {
     journal.touch(this);
   }
 
+  /** As they were set, also while the input plays a file without sound. */
+  get chosenAudioMixers(): number {
+    return this.sound.mixers;
+  }
+
   get monitoringType(): number {
     return this.sound.monitoring;
   }

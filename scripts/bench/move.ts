@@ -5,12 +5,11 @@ import type { EditorCommandsService } from 'services/editor-commands';
 import type { ScenesService } from 'services/scenes';
 import { runnerImport } from 'vite';
 import { fillScene } from './studio/crowded-scene';
+import { median } from './studio/median';
 
 const itemCount = 1000;
 const movedCount = 50;
 const steps = 300;
-
-const median = (times: number[]) => times.toSorted((a, b) => a - b)[times.length >> 1];
 
 /** Each window has modules of its own, as it has in the studio. */
 async function importAlone() {

@@ -4,6 +4,7 @@ import { join } from 'node:path';
 import { startDisplay } from 'test/helpers/display';
 import { RunningStudio, waitFor } from 'test/helpers/studio';
 import { BrowserPipe } from 'util/browser-pipe';
+import { median } from './studio/median';
 
 const runs = 5;
 
@@ -15,8 +16,6 @@ const firstPaint = `performance.getEntriesByName('first-contentful-paint')
 const completeFrame = `document.querySelector('[data-name="title-bar"]') &&
   document.querySelector('#mainWrapper canvas') &&
   new Promise(resolve => requestAnimationFrame(() => setTimeout(() => resolve(Date.now()))))`;
-
-const median = (times: number[]) => times.sort((a, b) => a - b)[Math.floor(times.length / 2)];
 
 async function startStudio(folder: string, environment: NodeJS.ProcessEnv) {
   const start = Date.now();

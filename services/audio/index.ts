@@ -15,6 +15,7 @@ import {
   type AudioSourceState,
   type AudioState,
   type FaderDetails,
+  forceMonoFlag,
   msToTimeSpec,
   timeSpecToMs,
   type VolmeterData,
@@ -24,8 +25,6 @@ export { AudioSource } from './audio-source';
 export type { AudioSourceState, FaderDetails, VolmeterData } from './records';
 export { AudioNotificationType, E_AUDIO_CHANNELS } from './records';
 
-/** Of an input's `flags`. */
-const forceMonoFlag = 2;
 /** The engine's curve for faders and meters. */
 const faderType = 1;
 /** In dB. */

@@ -47,6 +47,9 @@ export interface AudioState {
 /** The levels of one source in decibels, a value for each of its channels. */
 export type VolmeterData = VolmeterReport;
 
+/** Of an input's `flags`. */
+export const forceMonoFlag = 2;
+
 export const timeSpecToMs = ({ sec, nsec }: TimePair) => 1000 * sec + Math.floor(nsec / 1e6);
 
 export const msToTimeSpec = (ms: number): TimePair => ({

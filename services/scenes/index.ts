@@ -128,7 +128,13 @@ export class ScenesService extends StatefulService<ScenesState> {
   }
 
   getSourceItemCount(sourceId: string): number {
-    return this.views.getSceneItemsBySourceId(sourceId).length;
+    // Asked for each item that goes, so it makes no objects.
+    let count = 0;
+    for (const { nodes } of Object.values(this.state.scenes)) {
+      for (const node of nodes)
+        if (node.sceneNodeType === 'item' && node.sourceId === sourceId) count++;
+    }
+    return count;
   }
 
   /** In the order in which the scenes were added. */

@@ -1,7 +1,7 @@
 import { randomNumbers } from 'util/random-numbers.fixture';
 import { beforeAll, expect, test } from 'vitest';
 import { findDifferences } from './consistency.fixture';
-import type { Scene } from './index';
+import { createSteps } from './random-steps.fixture';
 import { type Studio, startStudio } from './studio.fixture';
 
 let studio: Studio;
@@ -10,83 +10,9 @@ beforeAll(async () => {
   studio = await startStudio();
 });
 
-/** Anything that can be done to a scene, with nodes chosen by chance. */
-function createSteps(random: () => number) {
-  const { scenes, sources, selection } = studio;
-  const pick = <T>(list: readonly T[]): T | undefined => list[Math.floor(random() * list.length)];
-  const chance = () => random() < 0.5;
-  const some = (scene: Scene) => scene.getSelection(scene.getNodes().filter(chance));
-  const canvas = () => (chance() ? 'vertical' : 'horizontal');
-  const steps: Record<string, (scene: Scene) => unknown> = {
-    'new source': scene =>
-      scene.createAndAddSource(`Source ${Math.floor(random() * 99)}`, 'color_source', {}),
-    'known source': scene => {
-      const source = pick(sources.views.sources);
-      if (source && scene.canAddSource(source.sourceId)) {
-        scene.addSource(source.sourceId, { display: canvas(), select: chance() });
-      }
-    },
-    folder: scene => scene.createFolder(`Folder ${Math.floor(random() * 99)}`),
-    'into a folder': scene => {
-      const [node, folder] = [pick(scene.getNodes()), pick(scene.getFolders())];
-      if (node && node.id !== folder?.id) node.setParent(chance() ? (folder?.id ?? '') : '');
-    },
-    'place one': scene => {
-      const [node, other] = [pick(scene.getNodes()), pick(scene.getNodes())];
-      if (!node || !other || other.getPath().includes(node.id)) return;
-      if (chance()) node.placeAfter(other.id);
-      else node.placeBefore(other.id);
-    },
-    'place some': scene => {
-      const nodes = some(scene);
-      const other = pick(nodes.getInverted());
-      if (other && chance()) nodes.placeAfter(other.id);
-      else if (other) nodes.placeBefore(other.id);
-    },
-    'any order': scene => scene.setNodesOrder(scene.getNodesIds().filter(chance)),
-    transform: scene =>
-      some(scene).setTransform({
-        position: { x: random() * 100 },
-        crop: { top: random() * 9 },
-        rotation: random() * 999 - 500,
-      }),
-    settings: scene =>
-      some(scene).setSettings({
-        visible: chance(),
-        locked: chance(),
-        streamVisible: chance(),
-        blendingMode: Math.floor(random() * 7),
-        display: canvas(),
-      }),
-    resize: scene => some(scene).scale({ x: 0.5 + random(), y: 0.5 + random() }),
-    'hide everywhere': () => pick(sources.views.sources)?.setForceHidden(chance()),
-    select: scene => selection.select(scene.getNodes().filter(chance)),
-    deselect: scene => pick(scene.getNodes())?.deselect(),
-    copy: scene => {
-      if (scene.nodes.length > 30) return;
-      some(scene).copyTo(scene.id, pick(scene.getFolders())?.id, chance());
-    },
-    'remove one': scene => pick(scene.getNodes())?.remove(),
-    'remove some': scene => chance() && some(scene).remove(),
-    ungroup: scene => pick(scene.getFolders())?.ungroup(),
-    'new scene': () => {
-      if (scenes.getSceneIds().length < 4) scenes.createScene('Scene', { makeActive: chance() });
-    },
-    'remove the scene': scene => random() < 0.2 && scene.remove(),
-    'switch the scene': scene => scene.makeActive(),
-    rename: scene => scene.setName(`Scene ${Math.floor(random() * 99)}`),
-  };
-  const names = Object.keys(steps);
-  return () => {
-    const name = pick(names)!;
-    steps[name](pick(scenes.views.scenes)!);
-    return name;
-  };
-}
-
 test('whatever is done, the engine and the records describe the same scenes', () => {
   const seed = Number(process.env.SEED ?? Date.now() % 1e6);
-  const step = createSteps(randomNumbers(seed));
+  const step = createSteps(studio, randomNumbers(seed));
   const done: string[] = [];
   for (let count = 0; count < (Number(process.env.STEPS) || 600); count++) {
     const at = `with SEED=${seed}, after ${done.slice(-5).join(', ')}`;

@@ -10,6 +10,7 @@ import type { SourcesService } from 'services/sources';
 import type { TransitionsService } from 'services/transitions';
 import { OS } from 'services/utils/operating-system';
 import type { VideoSettingsService } from 'services/video-settings';
+import type { StartOptions } from 'test/helpers/start-record';
 
 export const loadSceneServices = (): Promise<object>[] => [
   import('services/audio'),
@@ -41,15 +42,12 @@ export const loadSceneServices = (): Promise<object>[] => [
   import('services/windows'),
 ];
 
-/**
- * The services of scenes with the engine's model, without its process, and with one empty scene. Tests
- * of further services load them on top.
- */
-export async function startStudio(loadMore: () => Promise<object>[] = () => []) {
-  const worker = await startWorker(() => [...loadSceneServices(), ...loadMore()]);
+/** The services of scenes with the engine's model, without its process, and without any scene. */
+export async function startEmptyStudio(loadMore: () => Promise<object>[], options?: StartOptions) {
+  const worker = await startWorker(() => [...loadSceneServices(), ...loadMore()], options);
   const { getService } = worker;
   getService<I18nService>('I18nService').load();
-  const studio = {
+  return {
     obs: await import('obs-api'),
     ...worker,
     scenes: getService<ScenesService>('ScenesService'),
@@ -61,8 +59,13 @@ export async function startStudio(loadMore: () => Promise<object>[] = () => []) 
     videoSettings: getService<VideoSettingsService>('VideoSettingsService'),
     dualOutput: getService<DualOutputService>('DualOutputService'),
   };
+}
+
+/** The same with one empty scene. Tests of further services load them on top. */
+export async function startStudio(loadMore: () => Promise<object>[] = () => []) {
+  const studio = await startEmptyStudio(loadMore);
   // The scene belongs to a collection that is never saved.
-  const manifest = getService<SceneCollectionsStateService>('SceneCollectionsStateService');
+  const manifest = studio.getService<SceneCollectionsStateService>('SceneCollectionsStateService');
   manifest.ADD_COLLECTION('collection', 'Scenes', new Date().toISOString(), OS.Linux);
   manifest.SET_ACTIVE_COLLECTION('collection');
   const scene = studio.scenes.createScene('Scene', { makeActive: true });

@@ -15,7 +15,8 @@ declare module 'x11' {
     width: number;
     height: number;
     overrideRedirect: boolean;
-    /** The code of a key or the number of a button. */
+    keycode: number;
+    /** Of raw input: the code of a key or the number of a button. */
     detail: number;
     /** The modifiers that are in effect. */
     mods: number;
@@ -116,6 +117,14 @@ declare module 'x11' {
       y: number,
       callback: Callback<{ destX: number; destY: number }>,
     ): void;
+    GrabKeyboard(
+      window: number,
+      ownerEvents: boolean,
+      time: number,
+      pointerMode: number,
+      keyboardMode: number,
+      callback: Callback<number>,
+    ): void;
     QueryPointer(
       window: number,
       callback: Callback<{ rootX: number; rootY: number; keyMask: number }>,
@@ -157,6 +166,12 @@ declare module 'x11' {
   export interface RawInput {
     AllMasterDevices: number;
     XISelectEvents(window: number, events: { deviceId: number; mask: string[] }): void;
+  }
+
+  export interface TestInput {
+    KeyPress: number;
+    KeyRelease: number;
+    FakeInput(type: number, code: number, delay: number, root: number, x: number, y: number): void;
   }
 
   export interface XKeyboard {

@@ -1,11 +1,11 @@
 import * as obs from 'obs-api';
 import type { AudioService } from 'services/audio';
-import { msToTimeSpec, timeSpecToMs } from 'services/audio/records';
+import { forceMonoFlag, timeSpecToMs } from 'services/audio/records';
 import { Inject } from 'services/core';
 import type { ScenesService } from 'services/scenes';
 import type { FilterState, SourceFiltersService } from 'services/source-filters';
 import type { Source, SourcesService } from 'services/sources';
-import type { PropertiesManagerSettings } from 'services/sources/records';
+import { type PropertiesManagerSettings, readFlags } from 'services/sources/records';
 import { macSources, windowsSources } from 'services/sources/source-types';
 import type { UsageStatisticsService } from 'services/usage-statistics';
 import { getOS, OS } from 'services/utils/operating-system';
@@ -137,20 +137,7 @@ export class SourcesNode extends Node<{ items: StoredSource[] }> {
       filters: { items: saveFilters(source) },
       propertiesManager: source.propertiesManagerType,
       propertiesManagerSettings: structuredClone(source.propertiesManagerSettings),
-      ...this.saveAudio(source.sourceId),
-    };
-  }
-
-  private saveAudio(sourceId: string): StoredAudio {
-    const audio = this.audioService.views.getSource(sourceId);
-    if (!audio) return {};
-    const { forceMono, syncOffset, audioMixers, monitoringType, mixerHidden } = audio;
-    return {
-      forceMono,
-      syncOffset: msToTimeSpec(syncOffset),
-      audioMixers,
-      monitoringType,
-      mixerHidden,
+      ...saveAudio(input),
     };
   }
 
@@ -193,6 +180,18 @@ export class SourcesNode extends Node<{ items: StoredSource[] }> {
       filters.filter(({ name }) => input.findFilter(name)),
     );
   }
+}
+
+/** From the input, since the mixer forgets a source for as long as it plays a file without sound. */
+function saveAudio(input: obs.Input): StoredAudio {
+  if (!readFlags(obs.Global.getOutputFlagsFromId(input.id)).audio) return {};
+  return {
+    forceMono: (input.flags & forceMonoFlag) !== 0,
+    syncOffset: input.syncOffset,
+    audioMixers: input.chosenAudioMixers,
+    monitoringType: input.monitoringType,
+    mixerHidden: input.mixerHidden ?? false,
+  };
 }
 
 function toEngine(record: StoredSource, filters: FilterState[]): obs.SourceRecord {

@@ -1,0 +1,143 @@
+import type { KeyListenerService } from 'services/key-listener';
+import { type Studio, startStudio } from 'services/scenes/studio.fixture';
+import type { StreamingService } from 'services/streaming';
+import { beforeEach, expect, test, vi } from 'vitest';
+import type { HotkeyModel, HotkeysService } from '.';
+
+let studio: Studio;
+let hotkeys: HotkeysService;
+
+beforeEach(async () => {
+  studio = await startStudio();
+  hotkeys = studio.getService<HotkeysService>('HotkeysService');
+});
+
+const modifiers = { alt: false, ctrl: false, shift: false, meta: false };
+const nextTurn = () => new Promise(resolve => setImmediate(resolve));
+
+function bind(key: string, ...models: Omit<HotkeyModel, 'bindings'>[]) {
+  for (const model of models) hotkeys.addHotkey({ ...model, bindings: [{ key, modifiers }] });
+  hotkeys.invalidate();
+  hotkeys.bindHotkeys();
+}
+
+async function move(key: string, direction: 'down' | 'up') {
+  studio.receive('key-hook-event', key, `registerKey${direction}`);
+  await nextTurn();
+}
+
+/** What the hook in the main process lets through. */
+function listBound() {
+  const orders = studio.sent.filter(([channel]) => channel === 'key-hook-bind');
+  const last = new Map(orders.map(([, combination, isBound]) => [combination, isBound]));
+  return [...last.keys()].filter(combination => last.get(combination));
+}
+
+test.each([
+  { actions: ['PUSH_TO_TALK'], states: [false, true, false, true] },
+  { actions: ['PUSH_TO_MUTE'], states: [true, false, true, false] },
+  { actions: ['TOGGLE_MUTE'], states: [true, true, true, true] },
+  { actions: ['TOGGLE_MUTE', 'TOGGLE_UNMUTE'], states: [true, true, false, false] },
+  { actions: ['PUSH_TO_SOURCE_HIDE'], states: [true, false, true, false] },
+  {
+    actions: ['TOGGLE_SOURCE_VISIBILITY_SHOW', 'TOGGLE_SOURCE_VISIBILITY_HIDE'],
+    states: [true, true, false, false],
+  },
+])('two presses of a key for $actions', async ({ actions, states }) => {
+  const clip = studio.scene.createAndAddSource('Clip', 'ffmpeg_source');
+  const owner = actions[0].includes('SOURCE')
+    ? { sceneItemId: clip.id }
+    : { sourceId: clip.sourceId };
+  bind('KeyV', ...actions.map(actionName => ({ actionName, ...owner })));
+  const seen = [];
+  for (const direction of ['down', 'up', 'down', 'up'] as const) {
+    await move('KeyV', direction);
+    seen.push(clip.muted || !clip.visible);
+  }
+  expect(seen).toEqual(states);
+});
+
+test('one key for the start and the end of the stream toggles it once', async () => {
+  const streaming = studio.getService<StreamingService>('StreamingService');
+  const toggle = vi.spyOn(streaming, 'toggleStreaming').mockResolvedValue(undefined);
+  bind('F1', { actionName: 'TOGGLE_START_STREAMING' }, { actionName: 'TOGGLE_STOP_STREAMING' });
+  await move('F1', 'down');
+  expect(toggle).toHaveBeenCalledOnce();
+});
+
+test("the engine's own hotkey reaches a source that has come back after its removal", async () => {
+  const create = () =>
+    studio.sources.createSource('Slides', 'slideshow', {}, { sourceId: 'slides' })!;
+  const removed = create();
+  bind('F2', { actionName: 'SLIDESHOW_NEXTSLIDE', sourceId: 'slides' });
+  removed.remove();
+  await move('F2', 'down');
+  const act = vi.spyOn(create().getObsInput(), 'act');
+  await move('F2', 'down');
+  await move('F2', 'up');
+  expect(act.mock.calls.flat()).toEqual(
+    [true, false].map(pressed => ({ action: 'hotkey', hotkey: 'NEXTSLIDE', pressed })),
+  );
+});
+
+test('the set offers what fits each thing, and binds what a view has put into it', async () => {
+  const { scene, scenes, sources } = studio;
+  const other = scenes.createScene('Other');
+  scene.createAndAddSource('Color', 'color_source').source.setName('Red');
+  const microphone = scene.createAndAddSource('Voice', 'wasapi_input_capture');
+  const game = sources.createSource('Game', 'game_capture')!;
+  const set = hotkeys.getHotkeysSet();
+  const describe = (list: { description?: string }[]) =>
+    list.map(hotkey => hotkey.description).join(', ');
+  expect(describe(set.scenes[scene.id])).toBe(
+    'Show Red, Hide Red, Push to Show Red, Push to Hide Red, Switch to scene',
+  );
+  expect(describe(set.sources[microphone.sourceId])).toBe(
+    'Mute, Unmute, Push to Mute, Push to Talk',
+  );
+  expect(describe(set.sources[game.sourceId])).toContain(
+    'Capture Foreground Window, Deactivate Capture',
+  );
+  expect(Object.keys(set.sources)).toEqual([microphone.sourceId, game.sourceId]);
+  expect(describe(set.markers)).toBe('Marker 1, Marker 2, Marker 3, Marker 4');
+
+  set.scenes[other.id][0].bindings.push({ key: 'F3', modifiers: { ...modifiers, shift: true } });
+  set.markers[0].bindings.push({ key: '', modifiers });
+  hotkeys.applyHotkeySet(set);
+  hotkeys.applyGeneralHotkey({
+    actionName: 'SAVE_REPLAY',
+    bindings: [{ key: 'X1MouseButton', modifiers }],
+  });
+  expect(hotkeys.state.hotkeys.map(({ actionName }) => actionName)).toEqual([
+    'SAVE_REPLAY',
+    'SWITCH_TO_SCENE',
+    'MARKER_1',
+  ]);
+  expect(listBound()).toEqual(['F3+shift', 'X1MouseButton']);
+  await move('F3+shift', 'down');
+  expect(other.isActive()).toBe(true);
+  hotkeys.clearAllHotkeys();
+  expect([hotkeys.state.hotkeys, listBound()]).toEqual([[], []]);
+});
+
+test('a key stays bound for as long as any namespace holds it', async () => {
+  const listener = studio.getService<KeyListenerService>('KeyListenerService');
+  const heard: string[] = [];
+  const register = (name: string, namespace?: string, key = 'KeyA') =>
+    listener.register(
+      { key, eventType: 'registerKeydown', callback: () => heard.push(name) },
+      namespace,
+    );
+  expect([register('replaced'), register('app', 'app'), register('studio')]).toEqual([
+    true,
+    true,
+    true,
+  ]);
+  expect(register('unknown', 'app', 'NoSuchKey')).toBeUndefined();
+  await move('KeyA', 'down');
+  listener.unregisterAll();
+  await move('KeyA', 'down');
+  expect([heard, listBound()]).toEqual([['studio', 'app', 'app'], ['KeyA']]);
+  listener.unregisterAll('app');
+  expect(listBound()).toEqual([]);
+});

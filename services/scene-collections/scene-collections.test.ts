@@ -1,0 +1,343 @@
+import { readFileSync, rmSync, writeFileSync } from 'node:fs';
+import type { StreamingService } from 'services/streaming';
+import type { UserService } from 'services/user';
+import { OS } from 'services/utils/operating-system';
+import { afterEach, beforeEach, describe, expect, test, vi } from 'vitest';
+import type { SceneCollectionsServerApiService } from '.';
+import { type Collections, startCollections } from './collections.fixture';
+
+const disk = vi.hoisted(() => ({ isFull: false }));
+vi.mock('util/replace-file', async load => {
+  const { replaceFile } = await load<typeof import('util/replace-file')>();
+  const refuse = () => Promise.reject(new Error('ENOSPC: no space left on device'));
+  return {
+    replaceFile: (path: string, text: string) => (disk.isFull ? refuse() : replaceFile(path, text)),
+  };
+});
+
+let studio: Collections;
+
+beforeEach(async () => {
+  for (const level of ['log', 'warn', 'error'] as const) vi.spyOn(console, level).mockReturnValue();
+  studio = await startCollections();
+});
+afterEach(() => {
+  disk.isFull = false;
+  vi.useRealTimers();
+  vi.restoreAllMocks();
+});
+
+const names = () => studio.collections.collections.map(({ name }) => name);
+const renameScene = (name: string) => studio.scenes.views.activeScene!.setName(name);
+
+/** As after a crash: nothing is saved on the way out. */
+async function startAgain(meanwhile = () => {}, platform?: string) {
+  await studio.flush();
+  meanwhile();
+  studio = await startCollections(studio.userData, platform);
+}
+
+test.each(['linux', 'win32'])('the first collection is loaded again on %s', async platform => {
+  await startAgain(undefined, platform);
+  expect(studio.collections.collections).toMatchObject([
+    { name: 'Scenes', auto: true, operatingSystem: 'linux' },
+  ]);
+  const sources = studio.sources.views.sources.map(({ name, type }) => [name, type]);
+  expect(Object.fromEntries(sources)).toEqual({
+    'Rirevur Audio': 'wasapi_output_capture',
+    'Mic/Aux': 'wasapi_input_capture',
+    Scene: 'scene',
+  });
+  expect(studio.transitions.state.transitions).toMatchObject([{ name: 'Global Transition' }]);
+  expect(studio.messages()).toEqual([]);
+});
+
+test('when the active collection is of another system, the newest of the others is loaded', async () => {
+  const { collections, manifest } = studio;
+  const oldest = studio.activeId();
+  await collections.create();
+  const foreign = await collections.create();
+  manifest.SET_OPERATING_SYSTEM(foreign.id, OS.Mac);
+  manifest.SET_MODIFIED(oldest, '2999-01-01T00:00:00.000Z');
+  manifest.flushManifestFile();
+  await startAgain();
+  expect(studio.activeId()).toBe(oldest);
+  await expect(studio.collections.load(foreign.id)).rejects.toThrow('no scene collection');
+});
+
+test('each change of the list is on disk when it is done, and is announced', async () => {
+  const events: string[] = [];
+  const { collections } = studio;
+  for (const event of ['Added', 'Removed', 'Switched', 'Updated'] as const) {
+    collections[`collection${event}`].subscribe(entry => events.push(`${event} ${entry?.name}`));
+  }
+  const check = async (expected: string[], active: string) => {
+    await studio.flush();
+    expect(JSON.parse(studio.read('manifest.json'))).toEqual(studio.manifest.state);
+    expect([names(), collections.activeCollection!.name]).toEqual([expected, active]);
+  };
+  const first = studio.activeId();
+  renameScene('Of the first');
+  await collections.create();
+  await check(['Scenes (1)', 'Scenes'], 'Scenes (1)');
+  await collections.rename('Show');
+  await check(['Show', 'Scenes'], 'Show');
+  renameScene('Not saved yet');
+  await collections.duplicate('Show');
+  await check(['Copy of Show', 'Show', 'Scenes'], 'Show');
+  await collections.delete();
+  await check(['Copy of Show', 'Scenes'], 'Copy of Show');
+  expect(studio.sceneNames()).toEqual(['Not saved yet']);
+  expect(await collections.fetchSceneCollectionsSchema()).toMatchObject([
+    { scenes: [{ name: 'Not saved yet' }] },
+    { id: first, scenes: [{ name: 'Of the first' }], sources: [{ channel: 1 }, { channel: 3 }] },
+  ]);
+  await collections.delete(first);
+  await check(['Copy of Show'], 'Copy of Show');
+  await collections.delete();
+  await check(['Scenes'], 'Scenes');
+  expect(studio.files()).toContain(`${first}.json`);
+  expect(events.join(', ')).toBe(
+    'Added Scenes (1), Switched Scenes (1), Updated Show, Added Copy of Show, Removed Show, Switched Copy of Show, Removed Scenes, Removed Copy of Show, Added Scenes, Switched Scenes',
+  );
+});
+
+test('switches take turns, and one to an unknown id changes nothing', async () => {
+  const { collections } = studio;
+  const first = studio.activeId();
+  renameScene('First');
+  const second = (await collections.create()).id;
+  renameScene('Second');
+  await expect(collections.load('../manifest')).rejects.toThrow('no scene collection');
+  await Promise.all([
+    collections.load(first),
+    collections.save(),
+    collections.load(second),
+    collections.load(first),
+  ]);
+  expect(studio.sceneNames()).toEqual(['First']);
+  expect(studio.read(`${second}.json`)).toContain('"Second"');
+  expect(studio.messages()).toEqual([]);
+});
+
+test('only a change renews the time of a collection', async () => {
+  const long = '2001-01-01T00:00:00.000Z';
+  const id = studio.activeId();
+  studio.manifest.SET_MODIFIED(id, long);
+  await studio.collections.load(id);
+  await studio.collections.save();
+  expect(studio.collections.activeCollection!.modified).toBe(long);
+  renameScene('Changed');
+  await studio.collections.save();
+  expect(studio.collections.activeCollection!.modified > long).toBe(true);
+});
+
+test('saves every minute, but not while the stream is live', async () => {
+  vi.useFakeTimers({ toFake: ['setInterval', 'clearInterval'] });
+  const { state } = studio.getService<StreamingService>('StreamingService');
+  for (const [streamingStatus, isSaved] of [
+    ['live', false],
+    ['reconnecting', true],
+  ] as const) {
+    Object.assign(state, { streamingStatus });
+    renameScene(streamingStatus);
+    studio.collections.enableAutoSave();
+    vi.advanceTimersByTime(60_000);
+    await studio.collections.disableAutoSave();
+    expect(studio.read(`${studio.activeId()}.json`).includes(`"${streamingStatus}"`)).toBe(isSaved);
+  }
+});
+
+test('a full disk is told once and leaves the file; with room again the save is made up for', async () => {
+  const file = `${studio.activeId()}.json`;
+  const before = studio.read(file);
+  renameScene('Changed');
+  disk.isFull = true;
+  await studio.collections.save();
+  await studio.collections.save();
+  expect(await studio.collections.duplicate('Scenes')).toBeUndefined();
+  expect(studio.messages()).toEqual([expect.stringMatching(/could not be saved.*ENOSPC/s)]);
+  expect(studio.read(file)).toBe(before);
+  disk.isFull = false;
+  await studio.collections.save();
+  expect(studio.read(file)).toContain('"Changed"');
+});
+
+test('a collection keeps its canvas size, but leaves that of a running output alone', async () => {
+  const { collections, videoSettings } = studio;
+  const wide = studio.activeId();
+  const small = (await collections.create()).id;
+  videoSettings.setSettings({ baseWidth: 640, baseHeight: 360 });
+  await collections.load(wide);
+  expect(videoSettings.baseWidth).toBe(1920);
+  Object.assign(studio.getService<StreamingService>('StreamingService').state, {
+    streamingStatus: 'live',
+  });
+  await collections.load(small);
+  expect(videoSettings.baseWidth).toBe(1920);
+});
+
+test('when filling a new collection fails, the user is told and gets an empty one that is saved', async () => {
+  const setupFunction = () => {
+    studio.scenes.createScene('Half');
+    throw new Error('on purpose');
+  };
+  await expect(studio.collections.create({ setupFunction })).rejects.toThrow('on purpose');
+  expect(studio.messages()).toEqual([expect.stringContaining('Failed to load')]);
+  renameScene('Goes on');
+  await studio.collections.save();
+  await startAgain();
+  expect(studio.sceneNames()).toEqual(['Goes on']);
+});
+
+describe('damage', () => {
+  const edit =
+    (change: (root: { scenes: { items: { sceneItems: unknown }[] } }) => void) =>
+    (path: string) => {
+      const root = JSON.parse(readFileSync(path, 'utf8'));
+      change(root);
+      writeFileSync(path, JSON.stringify(root));
+    };
+  const damages = [
+    { damage: 'cut off', spoil: (path: string) => writeFileSync(path, '{"schemaVer') },
+    { damage: 'without scenes', spoil: edit(root => root.scenes.items.pop()) },
+    {
+      damage: 'failing halfway',
+      spoil: edit(root => Object.assign(root.scenes.items[0], { sceneItems: 1 })),
+    },
+    { damage: 'missing', spoil: (path: string) => rmSync(path) },
+  ];
+  const setAside = () => studio.files().filter(file => file.includes('.damaged'));
+  let id: string;
+
+  beforeEach(async () => {
+    id = studio.activeId();
+    renameScene('Precious');
+    await studio.collections.load(id);
+  });
+
+  test.each(damages)(
+    'the backup stands in for a file that is $damage',
+    async ({ damage, spoil }) => {
+      await startAgain(() => spoil(studio.pathOf(`${id}.json`)));
+      expect(studio.sources.views.sources.map(({ name }) => name)).toEqual([
+        'Rirevur Audio',
+        'Mic/Aux',
+        'Precious',
+      ]);
+      expect(studio.messages()).toEqual([expect.stringContaining('its backup was loaded')]);
+      expect(setAside()).toHaveLength(damage === 'missing' ? 0 : 1);
+      expect(studio.read(`${id}.json`)).toBe(studio.read(`${id}.json.bak`));
+    },
+  );
+
+  test('with the backup damaged too, both are kept and an empty collection is saved', async () => {
+    for (const round of [1, 2]) {
+      await startAgain(() => {
+        for (const file of [`${id}.json`, `${id}.json.bak`])
+          writeFileSync(studio.pathOf(file), 'x');
+      });
+      expect(studio.messages()).toEqual([expect.stringContaining('Failed to load')]);
+      expect(setAside()).toHaveLength(2 * round);
+    }
+    await startAgain();
+    expect([studio.sceneNames(), studio.messages()]).toEqual([['Scene'], []]);
+  });
+
+  test.each([
+    { server: 'has a copy', arrives: true, scene: 'From the server' },
+    { server: 'loses its copy on the way', arrives: false, scene: 'Precious' },
+  ])('for a missing file, when the server $server', async ({ arrives, scene }) => {
+    const { collections, manifest, getService } = studio;
+    const data = (await studio.serialize()).replace('Precious', 'From the server');
+    await collections.create();
+    await studio.flush();
+    rmSync(studio.pathOf(`${id}.json`));
+    manifest.SET_SERVER_ID(id, 7);
+    vi.spyOn(getService<UserService>('UserService'), 'isLoggedIn', 'get').mockReturnValue(true);
+    const server = getService<SceneCollectionsServerApiService>('SceneCollectionsServerApiService');
+    vi.spyOn(server, 'fetchSceneCollection').mockResolvedValue({ scene_collection: { data } });
+    vi.spyOn(collections, 'safeSync').mockImplementation(async () => {
+      if (!arrives) return;
+      manifest.writeDataToCollectionFile('new', data);
+      manifest.ADD_COLLECTION('new', 'Scenes', '', OS.Windows);
+      manifest.SET_SERVER_ID('new', 7);
+    });
+    const switched: string[] = [];
+    collections.collectionSwitched.subscribe(entry => switched.push(entry.id));
+    await collections.load(id);
+    expect([studio.sceneNames(), switched]).toEqual([[scene], [arrives ? 'new' : id]]);
+    expect(names()).toHaveLength(2);
+  });
+
+  test.each([
+    { spoilt: ['manifest.json'], listed: ['Other', 'Scenes'] },
+    {
+      spoilt: ['manifest.json', 'manifest.json.bak'],
+      listed: ['Recovered Scenes (1)', 'Recovered Scenes'],
+    },
+  ])('every collection is still listed without $spoilt', async ({ spoilt, listed }) => {
+    await studio.collections.create({ name: 'Other' });
+    await startAgain(() => {
+      for (const file of spoilt) writeFileSync(studio.pathOf(file), '{"collections": 3}');
+    });
+    expect(names()).toEqual(listed);
+    expect(setAside()).toHaveLength(spoilt.length);
+    await studio.collections.load(id);
+    expect(studio.sceneNames()).toEqual(['Precious']);
+  });
+
+  test('the gaps of an old list are filled', async () => {
+    const old = { activeId: id, collections: [{ name: 'No id' }, { id, name: 'Old' }] };
+    await startAgain(() => writeFileSync(studio.pathOf('manifest.json'), JSON.stringify(old)));
+    expect(studio.manifest.state.collections).toEqual([
+      { id, name: 'Old', deleted: false, modified: expect.any(String), operatingSystem: 'win32' },
+    ]);
+  });
+});
+
+test.each([
+  { assignToHorizontal: false, left: 2 },
+  { assignToHorizontal: true, left: 4 },
+])(
+  'converts a copy to one canvas, assignToHorizontal $assignToHorizontal',
+  async ({ assignToHorizontal, left }) => {
+    const { collections, scenes, dualOutput } = studio;
+    const scene = scenes.views.activeScene!;
+    const [wide, tall] = (['horizontal', 'vertical'] as const).map(display => {
+      const item = scene.createAndAddSource(display, 'color_source', {}, { display });
+      item.setParent(scene.createFolder(display, { display }).id);
+      return item.id;
+    });
+    collections.createNodeMapEntry(scene.id, wide, tall);
+    const original = studio.activeId();
+    let openAtSwitchOff: string | undefined;
+    vi.spyOn(dualOutput, 'setDualOutputModeIfPossible').mockImplementation(async status => {
+      if (!status) openAtSwitchOff = studio.activeId();
+    });
+
+    const path = await collections.convertDualOutputCollection(assignToHorizontal);
+    expect(collections.activeCollection).toMatchObject({
+      id: openAtSwitchOff,
+      name: 'Copy of Scenes - Converted',
+    });
+    expect(collections.sceneNodeMaps).toEqual({});
+    expect(scenes.views.activeScene!.nodes.map(({ display }) => display)).toEqual(
+      Array(left).fill('horizontal'),
+    );
+    expect(readFileSync(path!, 'utf8')).not.toContain('"display": "vertical"');
+    expect(await collections.convertDualOutputCollection(false, 'unknown')).toBeUndefined();
+    await collections.load(original);
+    expect(collections.sceneNodeMaps).toEqual({ [scene.id]: { [wide]: tall } });
+    expect(scenes.views.activeScene!.nodes).toHaveLength(4);
+  },
+);
+
+test('a new user gets the game and the webcam that the collection has already', () => {
+  const scene = studio.scenes.views.activeScene!;
+  studio.scenes.createScene('Other').createAndAddSource('My camera', 'dshow_input');
+  studio.collections.setupDefaultSources(false);
+  expect(scene.items).toEqual([]);
+  studio.collections.setupDefaultSources(true);
+  expect(scene.getItems().map(({ name }) => name)).toEqual(['My camera', 'Game Capture']);
+});
