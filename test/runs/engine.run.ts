@@ -3,6 +3,13 @@ import { mkdirSync, readdirSync, readFileSync, rmSync, statSync, writeFileSync }
 import { join } from 'node:path';
 import { promisify } from 'node:util';
 import { createCanvas, loadImage } from '@napi-rs/canvas';
+import {
+  createCanvasContext,
+  setValue,
+  signalled,
+  signals,
+  startEngine,
+} from 'test/helpers/engine';
 import { eventually } from 'test/helpers/eventually';
 import { makeFolder } from 'test/helpers/folder';
 import { RtmpServer } from 'test/stand-ins/rtmp-server';
@@ -12,12 +19,9 @@ import {
   InputFactory,
   IPC,
   NodeObs,
-  type OutputSignalInfo,
   SceneFactory,
   type SceneItem,
   type Settings,
-  Video,
-  VideoFactory,
 } from 'velmora';
 import { afterAll, beforeAll, expect, test, vi } from 'vitest';
 
@@ -36,27 +40,8 @@ const packed = ({ r, g, b }: typeof white) => r + g * 256 + b * 65536 + 255 * 16
 
 const folder = makeFolder();
 let server: RtmpServer;
-const signals: OutputSignalInfo[] = [];
 
 const file = (name: string) => join(folder, name);
-
-function setValue(category: string, name: string, value: unknown) {
-  const { data } = NodeObs.OBS_settings_getSettings(category);
-  const row = data.flatMap(({ parameters }) => parameters).find(row => row.name === name);
-  if (!row) throw new Error(`No such setting: ${category}, ${name}`);
-  row.currentValue = value as typeof row.currentValue;
-  NodeObs.OBS_settings_saveSettings(category, data);
-}
-
-const signalled = (type: string, signal: string) =>
-  vi.waitFor(
-    () => {
-      const found = signals.find(info => info.type === type && info.signal === signal);
-      expect(found, `${type} ${signal} among ${JSON.stringify(signals)}`).toBeTruthy();
-      return found!;
-    },
-    { timeout: 15_000 },
-  );
 
 function drawPicture(path: string, color: string) {
   const picture = createCanvas(100, 100);
@@ -67,11 +52,8 @@ function drawPicture(path: string, color: string) {
 }
 
 beforeAll(async () => {
-  vi.stubEnv('TARVO_ENGINE_ENTRY', join(import.meta.dirname, '../../dist/engine/main.js'));
   server = await RtmpServer.start();
-  IPC.host('tarvo-engine-run');
-  expect(NodeObs.OBS_API_initAPI('en-US', folder, '0.1.0', '')).toBe(0);
-  NodeObs.OBS_service_connectOutputSignals(info => signals.push(info));
+  startEngine(folder);
 });
 
 afterAll(async () => {
@@ -173,11 +155,8 @@ async function findWrongColors(path: string) {
 }
 
 test('one scene is recorded, streamed and kept as a replay at the same time', async () => {
-  const context = VideoFactory.create();
+  const context = createCanvasContext(canvas);
   const { width, height, frameRate } = canvas;
-  const size = { baseWidth: width, baseHeight: height, outputWidth: width, outputHeight: height };
-  context.video = { ...context.video, ...size, fpsNum: frameRate, fpsDen: 1 };
-  Video.video = context.video;
   buildScene();
 
   setValue('Output', 'FilePath', folder);
