@@ -332,7 +332,7 @@ describe('windows on a display', () => {
       ['Escape', false],
     ] as const) {
       const confirmed = window.run(`confirm('Exit while live?')`);
-      await eventually(() => tool('xdotool', 'search', '--onlyvisible', '--name', '^Question$'));
+      await eventually(() => tool('xdotool', 'search', '--onlyvisible', '--class', 'zenity'));
       await sleep(500);
       await tool('xdotool', 'key', key);
       expect(await confirmed).toBe(answer);
