@@ -24,7 +24,9 @@ export const SwitchInput = InputComponent((props: SwitchInputProps) => {
     checked: !!value,
     disabled: disabled || readOnly,
     size: size === 'small' ? size : undefined,
-    unCheckedChildren: props.unCheckedChildren,
+    unCheckedChildren: props.unCheckedChildren && (
+      <span className={styles.offText}>{props.unCheckedChildren}</span>
+    ),
     onChange: (isOn: boolean) => onChange(isOn),
     ref: props.inputRef,
   };

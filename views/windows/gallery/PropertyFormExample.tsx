@@ -2,7 +2,7 @@ import { useState } from 'react';
 import type { ObsFormField, ObsFormFieldType } from 'services/settings/form-fields';
 import type { ObsFormSection } from 'services/settings/form-sections';
 import { isDeepEqual } from 'util/deep-equal';
-import { RadioInput, toOptions } from 'views/shared/inputs';
+import { Form, type InputError, RadioInput, toOptions } from 'views/shared/inputs';
 import { ObsFormGroup } from 'views/shared/obs';
 import { useSharedComponentsLibrary } from './gallery-module';
 
@@ -30,21 +30,21 @@ const start: ObsFormSection[] = [
   {
     nameSubCategory: 'Untitled',
     parameters: [
-      row('Title', 'OBS_PROPERTY_TEXT', { value: '' }),
-      row('Secret', 'OBS_PROPERTY_EDIT_TEXT', { value: 'secret', masked: true }),
-      row('A line that warns', 'OBS_PROPERTY_TEXT', { infoField: true, infoType: 2 }),
+      row('Text', 'OBS_PROPERTY_TEXT', { value: '' }),
+      row('Stream Key', 'OBS_PROPERTY_EDIT_TEXT', { value: 'secret', masked: true }),
+      row('The fonts could not be loaded.', 'OBS_PROPERTY_TEXT', { infoField: true, infoType: 2 }),
       row('Loop', 'OBS_PROPERTY_BOOL', { value: false }),
       row('Device', 'OBS_PROPERTY_LIST', {
         value: 'First',
         options: optionsOf(null, 'First', 'Second'),
       }),
-      row('Refresh', 'OBS_PROPERTY_BUTTON', {}),
+      row('Refresh cache of current page', 'OBS_PROPERTY_BUTTON', {}),
     ],
   },
   {
-    nameSubCategory: 'Numbers',
+    nameSubCategory: 'Video',
     parameters: [
-      row('Quality', 'OBS_PROPERTY_INT', { value: 50, minVal: 10, maxVal: 100 }),
+      row('Bitrate', 'OBS_PROPERTY_INT', { value: 50, minVal: 10, maxVal: 100 }),
       row('Speed', 'OBS_PROPERTY_FLOAT', { value: 1.5, minVal: 0, maxVal: 4, stepVal: 0.1 }),
       row('Opacity', 'OBS_PROPERTY_SLIDER', {
         value: 0.5,
@@ -53,19 +53,19 @@ const start: ObsFormSection[] = [
         stepVal: 0.01,
         usePercentages: true,
       }),
-      row('Tracks', 'OBS_PROPERTY_BITMASK', { value: 5, size: 6 }),
+      row('Audio Track', 'OBS_PROPERTY_BITMASK', { value: 5, size: 6 }),
       row('Resolution', 'OBS_INPUT_RESOLUTION_LIST', {
         value: '1920x1080',
         options: optionsOf('1920x1080', '1280x720'),
       }),
-      row('Tint', 'OBS_PROPERTY_COLOR', { value: 0x7f0000ff }),
+      row('Color', 'OBS_PROPERTY_COLOR', { value: 0x7f0000ff }),
     ],
   },
   {
-    nameSubCategory: 'Files',
+    nameSubCategory: 'Sources',
     parameters: [
-      row('Folder', 'OBS_PROPERTY_PATH', { value: '' }),
-      row('Slides', 'OBS_PROPERTY_EDITABLE_LIST', {
+      row('Recording Path', 'OBS_PROPERTY_PATH', { value: '' }),
+      row('Image Files', 'OBS_PROPERTY_EDITABLE_LIST', {
         value: [{ value: 'one.png' }, { value: 'two.png' }],
       }),
       row('Font', 'OBS_PROPERTY_FONT', { value: { face: 'Arial', flags: 0, size: 72 } }),
@@ -79,6 +79,7 @@ const answerDelay = 150;
 export function PropertyFormExample() {
   const { showChange } = useSharedComponentsLibrary();
   const [sections, setSections] = useState(start);
+  const [errors, setErrors] = useState<InputError[]>([]);
   const [type, setType] = useState<'default' | 'tabs' | 'collapsible'>('default');
 
   function answer(edited: ObsFormSection[]) {
@@ -92,7 +93,7 @@ export function PropertyFormExample() {
   }
 
   return (
-    <>
+    <Form onValidate={setErrors}>
       <RadioInput
         aria-label="Sections"
         nolabel
@@ -102,6 +103,7 @@ export function PropertyFormExample() {
         onChange={setType}
       />
       <ObsFormGroup value={sections} type={type} onChange={answer} />
-    </>
+      <output data-name="errors">Errors: {errors.length}</output>
+    </Form>
   );
 }
