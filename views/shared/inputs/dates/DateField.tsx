@@ -1,5 +1,6 @@
 import { DatePicker, type DatePickerProps, TimePicker } from 'antd';
 import dayjs, { type Dayjs } from 'dayjs';
+import { useMemo } from 'react';
 
 interface DateFieldProps
   extends Pick<DatePickerProps, 'disabled' | 'placeholder' | 'size' | 'name'> {
@@ -11,11 +12,15 @@ interface DateFieldProps
 
 /** Days and times are those of the user's own time zone. */
 export default function DateField({ picks, value, readOnly, onChange, ...attrs }: DateFieldProps) {
-  const moment = value && dayjs(value).isValid() ? dayjs(value) : null;
+  const instant = value ? dayjs(value).valueOf() : 0;
+  // For a new object the picker would drop what is being typed.
+  const moment = useMemo(() => (instant ? dayjs(instant) : null), [instant]);
   const props = {
     ...attrs,
     value: moment,
     allowClear: false,
+    // A resting pointer would write the day beneath it into what is being typed.
+    previewValue: false as const,
     disabled: attrs.disabled || readOnly,
   };
 
