@@ -151,11 +151,11 @@ test('files come from the desktop’s dialog, addresses from a prompt, code from
 
   await user.tabTo('Change Link');
   await user.press('Enter');
-  await expect.poll(() => user.readFocus()).toBe('Media URL');
+  await eventually('document.activeElement.ariaLabel').toBe('Media URL');
   await user.type('/clip.webm');
   await user.press('Enter');
   await reports('galleryImage', '/clip.webm');
-  await expect.poll(() => user.readFocus(), { timeout: 10_000 }).toBe('Change Link');
+  await eventually('document.activeElement.ariaLabel').toBe('Change Link');
 
   await user.tabTo('JavaScript');
   await user.replace('go(');

@@ -55,7 +55,8 @@ export function promptAsync(options: string | PromptOptions, value = ''): Promis
       centered: true,
       icon: null,
       okText: $t('OK'),
-      focusable: { autoFocusButton: null },
+      // There is no such button, so the field keeps the focus.
+      focusable: { autoFocusButton: 'cancel' },
       ...props,
       content: (
         <Prompt

@@ -51,7 +51,8 @@ export default function ColorField({ value = '', onChange, ...attrs }: ColorFiel
         placement="bottomLeft"
         arrow={false}
         disabledAlpha={!hasAlpha}
-        onChange={color => onChange(hasAlpha ? color.toRgb() : color.toHexString().slice(0, 7))}
+        // By way of its text, the opacity is one that a byte can hold and comes back unchanged.
+        onChange={color => type(colorToHex(color.toRgb()).slice(0, hasAlpha ? 9 : 7))}
       >
         <div className={styles.field}>
           <Input
