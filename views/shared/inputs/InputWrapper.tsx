@@ -3,6 +3,7 @@ import type { ReactNode, Ref } from 'react';
 import { withoutGaps } from 'util/records';
 import { FieldControl, type RecordEdit } from './FieldControl';
 import { type FormLayout, useFormContext } from './Form';
+import { HelpMark } from './HelpMark';
 
 export interface InputWrapperProps
   extends Pick<
@@ -38,9 +39,20 @@ export const layoutPresets = {
 
 /** A labelled row of a form, around an input or a group of controls. */
 export function InputWrapper(props: InputWrapperProps) {
-  const { layout, nowrap, nolabel, label, name, recordEdit, children, ...row } = props;
+  const { layout, nowrap, nolabel, label, tooltip, name, recordEdit, children, ...row } = props;
   const form = useFormContext();
   if (nowrap) return children;
+  // A blank keeps the column of the label.
+  const text = label ?? ' ';
+  // The kit's own mark answers only to the mouse.
+  const heading = tooltip ? (
+    <>
+      {text}
+      <HelpMark tooltip={tooltip} />
+    </>
+  ) : (
+    text
+  );
   const field = form ? name : undefined;
   return (
     <KitForm.Item
@@ -49,8 +61,8 @@ export function InputWrapper(props: InputWrapperProps) {
       {...withoutGaps(row)}
       name={field}
       data-role="input-wrapper"
-      // A blank keeps the column of the label.
-      label={nolabel ? undefined : (label ?? ' ')}
+      label={nolabel ? undefined : heading}
+      messageVariables={typeof label === 'string' ? { label } : undefined}
     >
       {field && recordEdit ? (
         <FieldControl field={field} recordEdit={recordEdit}>

@@ -32,7 +32,10 @@ const start: ObsFormSection[] = [
     parameters: [
       row('Text', 'OBS_PROPERTY_TEXT', { value: '' }),
       row('Stream Key', 'OBS_PROPERTY_EDIT_TEXT', { value: 'secret', masked: true }),
-      row('The fonts could not be loaded.', 'OBS_PROPERTY_TEXT', { infoField: true, infoType: 2 }),
+      row('Sample Rate (requires a restart)', 'OBS_PROPERTY_TEXT', {
+        infoField: true,
+        infoType: 2,
+      }),
       row('Loop', 'OBS_PROPERTY_BOOL', { value: false }),
       row('Device', 'OBS_PROPERTY_LIST', {
         value: 'First',

@@ -1,5 +1,6 @@
 import { App } from 'antd';
 import cx from 'classnames';
+import { getFailureText } from 'services/api/failure-text';
 import { $t } from 'services/i18n';
 import { Services } from 'views/services';
 import { IconButton } from 'views/shared/IconButton';
@@ -28,7 +29,7 @@ export function MediaInputButtons({ value, onChange, isAudio, disabled }: MediaI
       .pickFile({ filter: isAudio ? 'audio' : 'image' })
       .then(
         file => onChange(file.href),
-        (error: Error) => message.error(error.message),
+        error => message.error(getFailureText(error)),
       );
   }
 

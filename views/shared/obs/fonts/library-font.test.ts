@@ -4,7 +4,7 @@ import { expect, test, vi } from 'vitest';
 import { LibraryFontModule } from './library-font';
 
 const { downloads } = vi.hoisted(() => ({
-  downloads: new Map<string, { resolve(path: string): void; reject(error: Error): void }>(),
+  downloads: new Map<string, { resolve(path: string): void; reject(failure: object): void }>(),
 }));
 
 vi.mock('views/services', () => {
@@ -46,12 +46,12 @@ test('a failed choice says why and goes back to the font in use; the next one wo
   vi.spyOn(console, 'error').mockImplementation(() => {});
   const { selector, onChosen } = await open();
   const failing = selector.choose('Two');
-  (await download('Two Regular')).reject(new Error('The disk is full'));
+  (await download('Two Regular')).reject({ error: 'Error: The disk is full' });
   await failing;
   expect({ ...selector.state.getters }).toMatchObject({
     family: 'One',
     isLoading: false,
-    error: expect.stringContaining('The disk is full'),
+    error: 'The font could not be loaded: The disk is full',
   });
 
   const next = selector.choose('Two', 'Bold Italic');

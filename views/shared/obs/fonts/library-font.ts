@@ -1,3 +1,4 @@
+import { getFailureText } from 'services/api/failure-text';
 import type { FontFamily } from 'services/font-library/catalogue';
 import { $t } from 'services/i18n';
 import type { FormFont } from 'services/settings/form-fields';
@@ -63,7 +64,7 @@ export class LibraryFontModule {
     } catch (error) {
       console.error(error);
       if (choice !== this.lastChoice) return;
-      const reason = (error as Error).message;
+      const reason = getFailureText(error);
       this.state.update({
         ...this.applied,
         isLoading: false,
