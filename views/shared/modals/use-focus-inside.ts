@@ -13,8 +13,8 @@ export function useFocusInside<T extends HTMLElement>() {
     [before],
   );
   // The kit shows a dialog a moment after it has made it, and nothing hidden takes the focus.
-  return useCallback((element: T) => {
-    const timer = setTimeout(() => element.focus());
+  return useCallback((element: T | null) => {
+    const timer = setTimeout(() => element?.focus());
     return () => clearTimeout(timer);
   }, []);
 }
