@@ -31,12 +31,13 @@ export class KeyboardUser {
   }
 
   /** Presses Tab until the focus is on something of that name; with `Shift+Tab` it goes backwards. */
-  async tabTo(name: string, key: 'Tab' | 'Shift+Tab' = 'Tab') {
+  async tabTo(name: string | RegExp, key: 'Tab' | 'Shift+Tab' = 'Tab') {
     const passed: string[] = [];
     while (passed.length < 60) {
       await this.press(key);
-      passed.push(await this.readFocus());
-      if (passed.at(-1) === name) return;
+      const found = await this.readFocus();
+      if (typeof name === 'string' ? found === name : name.test(found)) return;
+      passed.push(found);
     }
     throw new Error(`${key} does not lead to "${name}", but to: ${passed.join(', ')}`);
   }

@@ -67,13 +67,9 @@ async function answerFileDialog(path: string) {
   });
 }
 
-/** From anywhere inside the tab before it. */
+/** Goes on around the window, to the row of tabs. */
 async function openTab(current: string, next: string) {
-  await studio.evaluate(
-    'child',
-    `document.querySelector('[role=tab][aria-selected=true]').focus()`,
-  );
-  expect(await user.readFocus()).toContain(current);
+  await user.tabTo(new RegExp(`${current}$`));
   await user.press('ArrowRight', 'Enter');
   await eventually(
     `document.querySelector('[role=tab][aria-selected=true]').textContent`,
