@@ -22,6 +22,7 @@ export { Hotkey, HotkeysService } from 'services/hotkeys';
 export { I18nService } from 'services/i18n';
 export { IncrementalRolloutService } from 'services/incremental-rollout';
 export { KeyListenerService } from 'services/key-listener';
+export { LayoutService } from 'services/layout';
 export { MacPermissionsService } from 'services/mac-permissions';
 export { MagicLinkService } from 'services/magic-link';
 export { MarkersService } from 'services/markers';

@@ -5,6 +5,8 @@ export * from './platform-names';
 export interface PlatformServiceInterface {
   /** Only Twitch answers this. */
   fetchStreamKey?(): Promise<string>;
+  /** Whether the main window may show the live dock. */
+  liveDockEnabled?: boolean;
 }
 
 /** No platform has a service while nobody can log in. */

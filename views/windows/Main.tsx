@@ -8,6 +8,7 @@ import { dragWindow } from 'views/root/window-drag';
 import { Services } from 'views/services';
 import { ThemeRoot } from 'views/shared/ThemeRoot';
 import styles from './Main.module.css';
+import { Contents } from './main/Contents';
 import { useStyleBlockersOnResize } from './use-style-blockers-on-resize';
 import { useWindowReady } from './use-window-ready';
 
@@ -34,11 +35,7 @@ export default function Main() {
           componentProps={{ windowId: 'main', className: errorAlert ? styles.titlebarError : '' }}
         />
       )}
-      {ready && !spinner && (
-        <div className={styles.page}>
-          <NamedView name={currentPage} componentProps={{ params }} />
-        </div>
-      )}
+      {ready && !spinner && <Contents page={currentPage} params={params} loading={loading} />}
       <CSSMotion visible={!ready || spinner} motionName="fade" motionAppear={false} removeOnLeave>
         {({ className, style }, ref) => (
           <div

@@ -1,0 +1,13 @@
+import StudioEditor from 'views/root/studio-editor/StudioEditor';
+import { LegacyEvents, MiniFeed } from './EventPanels';
+import { RecordingPreview, StreamPreview } from './OutputPreview';
+import { createElementView, type ElementView } from './use-base-element';
+
+/** The views of the editor's elements, by the names that `ELEMENT_DATA` gives them. */
+export const elements: Record<string, ElementView | undefined> = {
+  Display: createElementView(StudioEditor),
+  LegacyEvents,
+  MiniFeed,
+  RecordingPreview,
+  StreamPreview,
+};
