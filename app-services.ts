@@ -15,12 +15,14 @@ export { EditorCommandsService } from 'services/editor-commands';
 export { FileManagerService } from 'services/file-manager';
 export { FontLibraryService } from 'services/font-library';
 export { GameOverlayService } from 'services/game-overlay';
+export { GrowService } from 'services/grow';
 export { GuestCamService } from 'services/guest-cam';
 export { DefaultHardwareService, HardwareService } from 'services/hardware';
 export { HostsService, UrlService } from 'services/hosts';
 export { Hotkey, HotkeysService } from 'services/hotkeys';
 export { I18nService } from 'services/i18n';
 export { IncrementalRolloutService } from 'services/incremental-rollout';
+export { TwitterService } from 'services/integrations/twitter';
 export { KeyListenerService } from 'services/key-listener';
 export { LayoutService } from 'services/layout';
 export { MacPermissionsService } from 'services/mac-permissions';
@@ -39,9 +41,12 @@ export { PerformanceService } from 'services/performance';
 export { PlatformAppStoreService } from 'services/platform-app-store';
 export { PlatformAppsService } from 'services/platform-apps';
 export { TikTokService } from 'services/platforms/tiktok';
+export { YoutubeService } from 'services/platforms/youtube';
 export { ProtocolLinksService } from 'services/protocol-links';
 export { RealmService } from 'services/realm';
 export { RecentEventsService } from 'services/recent-events';
+export { RecordingModeService } from 'services/recording-mode';
+export { RestreamService } from 'services/restream';
 export {
   SceneCollectionsServerApiService,
   SceneCollectionsService,

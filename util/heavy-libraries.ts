@@ -7,3 +7,6 @@ export const importExtractZip = async () => (await import('./extract-zip')).extr
 
 /** Worker only. */
 export const importArchiver = () => import('yazl');
+
+/** Worker only. */
+export const importCsvParser = () => import('csv-parse/sync');

@@ -2,6 +2,7 @@ import type { MeterDelivery } from 'services/audio/meter-channels';
 import type { RowChange } from 'services/realm/database';
 import type { OpenWindow, WindowOrders } from 'shell/client/desktop';
 import type { WindowOrder } from 'shell/client/window';
+import { DisplaySleepBlocker } from 'shell/display-sleep';
 import { KeyHook } from 'shell/key-hook';
 import type { FileDialog, Shell, ShellWindow } from 'shell/types';
 import type { Area } from 'util/rect';
@@ -55,6 +56,7 @@ export class Hub {
       onKey: (combination, type) => worker.send('key-hook-event', combination, type),
       log: log.error,
     });
+    const displaySleep = new DisplaySleepBlocker(process.env.DISPLAY, log.error);
     const meters = new MeterRelay(worker);
 
     this.fromAnyone = {
@@ -94,6 +96,7 @@ export class Hub {
       'desktop-open': (window: OpenWindow) => windows.openFor(window),
       'desktop-order': (windowId: string, order: keyof WindowOrders, args: unknown[]) =>
         windows.order(windowId, order, args),
+      'display-awake': (isAwake: boolean) => displaySleep.setBlocking(isAwake),
       'key-hook-start': () => keyHook.start(),
       'key-hook-bind': (combination: string, isBound: boolean) =>
         keyHook.setBound(combination, isBound),

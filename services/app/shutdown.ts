@@ -6,10 +6,12 @@ import type { CrashReporterService } from 'services/crash-reporter';
 import type { FileManagerService } from 'services/file-manager';
 import type { GameOverlayService } from 'services/game-overlay';
 import type { KeyListenerService } from 'services/key-listener';
+import type { MarkersService } from 'services/markers';
 import type { PerformanceService } from 'services/performance';
 import type { PlatformAppsService } from 'services/platform-apps';
 import type { SceneCollectionsService } from 'services/scene-collections';
 import type { StreamAvatarService } from 'services/stream-avatar';
+import type { StreamingService } from 'services/streaming';
 import type { TransitionsService } from 'services/transitions';
 import type { UsageStatisticsService } from 'services/usage-statistics';
 import type { UserService } from 'services/user';
@@ -22,6 +24,8 @@ export class Shutdown {
   @Inject() private streamAvatarService!: StreamAvatarService;
   @Inject() private crashReporterService!: CrashReporterService;
   @Inject() private keyListenerService!: KeyListenerService;
+  @Inject() private streamingService!: StreamingService;
+  @Inject() private markersService!: MarkersService;
   @Inject() private platformAppsService!: PlatformAppsService;
   @Inject() private usageStatisticsService!: UsageStatisticsService;
   @Inject() private windowsService!: WindowsService;
@@ -44,6 +48,7 @@ export class Shutdown {
       'Noting the shutdown': () => this.crashReporterService.beginShutdown(),
       'Telling the views': onStarted,
       'Freeing the keys': () => this.keyListenerService.shutdown(),
+      'Ending the outputs': () => this.streamingService.shutdown(),
       'Unloading apps': () => this.platformAppsService.unloadAllApps(),
       'Sending the last statistics': () => this.usageStatisticsService.flushEvents(),
       'Closing the windows': () => this.windowsService.shutdown(),
@@ -54,6 +59,7 @@ export class Shutdown {
       'Releasing the transitions': () => this.transitionsService.shutdown(),
       'Releasing the canvases': () => this.videoSettingsService.shutdown(),
       'Removing the game overlay': () => this.gameOverlayService.destroy(),
+      'Writing the markers': () => this.markersService.flush(),
       'Writing the last files': () => this.fileManagerService.flushAll(),
       'Ending the reports of sources': () => NodeObs.RemoveSourceCallback(),
       'Ending the reports of transitions': () => NodeObs.RemoveTransitionCallback(),

@@ -17,8 +17,10 @@ async function startRun(lastText: string | null) {
   const worker = await startWorker(
     () => [
       import('services/crash-reporter'),
+      import('services/signals-manager'),
       import('services/streaming'),
       import('services/usage-statistics'),
+      import('services/user'),
     ],
     { env: { TARVO_VERSION: '2.0.0' }, paths: { userData: folder } },
   );

@@ -1,4 +1,19 @@
-import { mutation, PersistentStatefulService, ViewHandler } from 'services/core';
+import { writeFile } from 'node:fs/promises';
+import { Inject, mutation, PersistentStatefulService, ViewHandler } from 'services/core';
+import { $t } from 'services/i18n';
+import type { NotificationsService } from 'services/notifications';
+import { ENotificationType } from 'services/notifications/records';
+import type { StreamingService } from 'services/streaming';
+import { formatDuration } from 'services/streaming/durations';
+import { ERecordingState } from 'services/streaming/records';
+import type { UsageStatisticsService } from 'services/usage-statistics';
+import {
+  formatMarkers,
+  getMarkersPath,
+  type Marker,
+  readBookmarks,
+  tableHeader,
+} from './markers-file';
 
 /** By the name of the hotkey's action. */
 type MarkerLabels = Record<string, string>;
@@ -9,7 +24,7 @@ class MarkersServiceViews extends ViewHandler<MarkerLabels> {
   }
 }
 
-/** Marks moments of a recording. So far it only knows the labels: no marker is set. */
+/** Marks moments of a recording, and lists them beside the file that holds them. */
 export class MarkersService extends PersistentStatefulService<MarkerLabels> {
   static override defaultState: MarkerLabels = {
     MARKER_1: 'Marker 1',
@@ -18,14 +33,101 @@ export class MarkersService extends PersistentStatefulService<MarkerLabels> {
     MARKER_4: 'Marker 4',
   };
 
+  @Inject() private notificationsService!: NotificationsService;
+  @Inject() private streamingService!: StreamingService;
+  @Inject() private usageStatisticsService!: UsageStatisticsService;
+
+  /** Those that wait for their file, with times from the start of the recording. */
+  private markers: Marker[] = [];
+  /** Where in the recording the next file to be finished begins. */
+  private fileStart = 0;
+  private writing: Promise<void> = Promise.resolve();
+
   override get views() {
     return new MarkersServiceViews(this.state);
   }
 
-  addMarker(_id: string) {}
+  override init() {
+    super.init();
+    this.streamingService.recordingStatusChange.subscribe(status => {
+      if (status !== ERecordingState.Recording) return;
+      this.markers = [];
+      this.fileStart = 0;
+    });
+  }
+
+  get hasMarkers() {
+    return this.markers.length > 0;
+  }
+
+  get tableHeader() {
+    return tableHeader;
+  }
+
+  get tableContents() {
+    return formatMarkers(this.markers);
+  }
+
+  /** Only while the recording runs. It replaces a marker of the same second. */
+  addMarker(id: string) {
+    const { recordingStatus, recordingStatusTime } = this.streamingService.state;
+    if (recordingStatus !== ERecordingState.Recording) return;
+    const label = this.views.getLabel(id) ?? '';
+    const time = Date.now() - Date.parse(recordingStatusTime);
+    const timestamp = formatDuration(time);
+    const others = this.markers.filter(marker => formatDuration(marker.time) !== timestamp);
+    this.markers = [...others, { time, label }].sort((a, b) => a.time - b.time);
+    this.notificationsService.push({
+      type: ENotificationType.SUCCESS,
+      message: $t('Marker %{label} added at %{timestamp}', { label, timestamp }),
+      lifeTime: 1000,
+    });
+    this.usageStatisticsService.recordFeatureUsage('Markers');
+  }
 
   setMarkerName(marker: string, value: string) {
     this.SET_MARKER_NAME(marker, value);
+  }
+
+  /** For each finished file of a recording, in their order. `duration` is how long it plays, in ms. */
+  exportCsv(filename: string, duration = Number.POSITIVE_INFINITY): Promise<void> {
+    const markers = this.takeMarkersOfFile(duration);
+    if (markers.length > 0) {
+      this.writing = this.writing.then(() => this.write(getMarkersPath(filename), markers));
+    }
+    return this.writing;
+  }
+
+  /** Settles once every list is on disk. */
+  flush() {
+    return this.writing;
+  }
+
+  parseCSV(filepath: string) {
+    return readBookmarks(filepath);
+  }
+
+  private takeMarkersOfFile(duration: number): Marker[] {
+    const start = this.fileStart;
+    this.fileStart += duration;
+    // The last file takes all that are left: a crash can cut off its last moments.
+    const end = this.streamingService.isRecording ? this.fileStart : Number.POSITIVE_INFINITY;
+    const taken = this.markers.filter(({ time }) => time < end);
+    this.markers = this.markers.slice(taken.length);
+    return taken.map(({ time, label }) => ({ time: Math.min(time - start, duration), label }));
+  }
+
+  private async write(path: string, markers: Marker[]) {
+    try {
+      await writeFile(path, tableHeader + formatMarkers(markers));
+    } catch (error) {
+      console.error('The markers could not be saved:', error, markers);
+      this.notificationsService.push({
+        type: ENotificationType.WARNING,
+        message: $t('The markers could not be saved to %{path}', { path }),
+        lifeTime: -1,
+      });
+    }
   }
 
   @mutation()

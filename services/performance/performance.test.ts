@@ -10,6 +10,7 @@ async function startMonitoring() {
     import('services/api/jsonrpc'),
     import('services/notifications'),
     import('services/performance'),
+    import('services/signals-manager'),
     import('services/streaming'),
     import('services/troubleshooter'),
   ]);

@@ -2,7 +2,38 @@ import type { PlatformName } from './platform-names';
 
 export * from './platform-names';
 
+export type PlatformCapability =
+  | 'title'
+  | 'description'
+  | 'chat'
+  | 'game'
+  | 'user-info'
+  | 'stream-schedule'
+  | 'account-merging'
+  | 'tallylines'
+  | 'themes'
+  | 'viewerCount'
+  | 'scope-validation'
+  | 'tags'
+  | 'dualStream'
+  | 'resolutionPreset';
+
 export interface PlatformServiceInterface {
+  readonly displayName: string;
+  /** Empty for a platform that is reached through the maker's API. */
+  readonly apiBase: string;
+  readonly chatUrl: string;
+  readonly state: {
+    settings: Record<string, unknown> | null;
+    viewersCount: number;
+    isPrepopulated: boolean;
+  };
+  /** Of the current stream. */
+  averageViewers: number;
+  peakViewers: number;
+  hasCapability(capability: PlatformCapability): boolean;
+  afterGoLive(): Promise<void>;
+  afterStopStream?(): Promise<void>;
   /** Only Twitch answers this. */
   fetchStreamKey?(): Promise<string>;
   /** Whether the main window may show the live dock. */

@@ -32,6 +32,7 @@ export const loadSceneServices = (): Promise<object>[] => [
   import('services/settings'),
   import('services/source-filters'),
   import('services/sources'),
+  import('services/signals-manager'),
   import('services/streaming'),
   import('services/transitions'),
   import('services/usage-statistics'),

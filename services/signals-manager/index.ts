@@ -8,12 +8,21 @@ export class SignalsService extends Service {
   private signalCallbacks: SignalCallback[] = [];
 
   override init() {
-    NodeObs.OBS_service_connectOutputSignals(info => {
-      for (const callback of this.signalCallbacks) callback(info);
-    });
+    NodeObs.OBS_service_connectOutputSignals(info => this.handOut(info));
   }
 
   addCallback(callback: SignalCallback) {
     this.signalCallbacks.push(callback);
+  }
+
+  /** A callback that fails doesn't keep the next from running. */
+  handOut(info: OutputSignalInfo) {
+    for (const callback of this.signalCallbacks) {
+      try {
+        callback(info);
+      } catch (error) {
+        console.error(`A listener failed on "${info.signal}" of ${info.type}:`, error);
+      }
+    }
   }
 }

@@ -23,6 +23,7 @@ afterEach(() => vi.unstubAllGlobals());
 async function startOptimizing() {
   const { getService } = await startStudio(() => [
     import('services/settings/output'),
+    import('services/signals-manager'),
     import('services/streaming'),
     import('services/video-encoding-optimizations'),
   ]);

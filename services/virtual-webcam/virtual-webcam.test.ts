@@ -4,6 +4,7 @@ import type { OutputSignalInfo } from 'obs-api';
 import type { MessageBoxesService } from 'services/message-boxes';
 import { startStudio } from 'services/scenes/studio.fixture';
 import type { SettingsService } from 'services/settings';
+import type { SignalsService } from 'services/signals-manager';
 import { makeFolder } from 'test/helpers/folder';
 import { afterEach, expect, test, vi } from 'vitest';
 import type { VirtualWebcamService } from '.';
@@ -24,11 +25,9 @@ async function start({ isInstalled = false, platform = 'linux' } = {}) {
 
   const { getService, obs } = await startStudio(() => [
     import('services/message-boxes'),
-    import('services/signals-manager'),
     import('services/virtual-webcam'),
   ]);
   (await import('shell/client/ipc')).getStartRecord().platform = platform;
-  const connect = vi.spyOn(obs.NodeObs, 'OBS_service_connectOutputSignals');
   const boxes = getService<MessageBoxesService>('MessageBoxesService').state;
   return {
     NodeObs: obs.NodeObs,
@@ -41,7 +40,7 @@ async function start({ isInstalled = false, platform = 'linux' } = {}) {
       writeFileSync(join(folder, 'pkexec'), text, { mode: 0o755 });
     },
     signal: (info: Partial<OutputSignalInfo>) =>
-      connect.mock.calls[0][0]({
+      getService<SignalsService>('SignalsService').handOut({
         type: 'virtual-camera',
         signal: 'stop',
         code: 0,

@@ -271,12 +271,17 @@ declare module 'x11' {
     ): void;
   }
 
+  export interface ScreenSaver {
+    Suspend(suspend: boolean): void;
+  }
+
   export interface Extensions {
     composite: Composite;
     damage: Damage;
     fixes: Fixes;
     randr: Monitors;
     res: Resources;
+    'screen-saver': ScreenSaver;
     shm: SharedMemory;
     xinerama: Xinerama;
   }

@@ -24,6 +24,7 @@ export interface PlatformGoLiveSettings {
   display?: CanvasDisplay | 'both';
   title?: string;
   description?: string;
+  game?: string;
 }
 
 export interface CustomDestinationRecord {

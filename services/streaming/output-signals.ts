@@ -1,0 +1,122 @@
+import { NodeObs, type OutputSignalInfo } from 'obs-api';
+import { EOBSOutputSignal, EOBSOutputType, Inject } from 'services/core';
+import type { MarkersService } from 'services/markers';
+import type { RecordingModeService } from 'services/recording-mode';
+import type { UsageStatisticsService } from 'services/usage-statistics';
+import { getOS, OS } from 'services/utils/operating-system';
+import { ERecordingState, EReplayBufferState, EStreamingState } from './records';
+import type { StreamNotices } from './stream-notices';
+import type { StreamStatistics } from './stream-statistics';
+import type { StreamingService } from './streaming-service';
+import type { Transmission } from './transmission';
+
+type StatusBySignal<Status> = Partial<Record<OutputSignalInfo['signal'], Status>>;
+
+const recordingStatuses: StatusBySignal<ERecordingState> = {
+  starting: ERecordingState.Starting,
+  start: ERecordingState.Recording,
+  stopping: ERecordingState.Stopping,
+  stop: ERecordingState.Offline,
+};
+
+const replayBufferStatuses: StatusBySignal<EReplayBufferState> = {
+  start: EReplayBufferState.Running,
+  wrote: EReplayBufferState.Running,
+  writing_error: EReplayBufferState.Running,
+  stopping: EReplayBufferState.Stopping,
+  stop: EReplayBufferState.Offline,
+};
+
+/** Turns the engine's signals into the states of the outputs, and into all that follows from them. */
+export class OutputSignals {
+  @Inject() private markersService!: MarkersService;
+  @Inject() private recordingModeService!: RecordingModeService;
+  @Inject('StreamingService') private streaming!: StreamingService;
+  @Inject('UsageStatisticsService') private usage!: UsageStatisticsService;
+
+  constructor(
+    private transmission: Transmission,
+    private notices: StreamNotices,
+    private statistics: StreamStatistics,
+  ) {}
+
+  handle(info: OutputSignalInfo) {
+    const time = new Date().toISOString();
+    if (info.type === EOBSOutputType.Recording) {
+      if (info.signal === EOBSOutputSignal.Wrote) return this.onRecordingWritten(info);
+      const status = recordingStatuses[info.signal];
+      if (!status) return;
+      this.onRecordingStatus(status, time, info);
+    }
+    if (info.type === EOBSOutputType.Streaming) this.onStreamSignal(info, time);
+    if (info.type === EOBSOutputType.ReplayBuffer) this.onReplayBufferSignal(info, time);
+    this.streaming.handleOBSOutputError(info);
+  }
+
+  private onStreamSignal({ signal, code, service }: OutputSignalInfo, time: string) {
+    const { streaming } = this;
+    const { isDualOutputMode } = streaming.views;
+    // Dual output has started once its second stream has.
+    const countsAsStart = !isDualOutputMode || service === 'vertical';
+    switch (signal) {
+      case EOBSOutputSignal.Starting:
+        if (countsAsStart) this.setStreamingStatus(EStreamingState.Starting, time);
+        return;
+      case EOBSOutputSignal.Start:
+        if (!countsAsStart) return;
+        this.transmission.onLive();
+        this.setStreamingStatus(EStreamingState.Live, time);
+        this.notices.onLive();
+        return this.statistics.sendStart(code);
+      case EOBSOutputSignal.Reconnect:
+        this.setStreamingStatus(EStreamingState.Reconnecting);
+        return streaming.sendReconnectingNotification();
+      case EOBSOutputSignal.ReconnectSuccess:
+        this.setStreamingStatus(EStreamingState.Live);
+        return streaming.clearReconnectingNotification();
+      case EOBSOutputSignal.Stopping:
+        // First, while the state still knows when the stream began.
+        streaming.sendStreamEndEvent(service !== 'vertical');
+        return this.setStreamingStatus(EStreamingState.Ending, time);
+      case EOBSOutputSignal.Stop:
+        if (isDualOutputMode && code) this.transmission.outputs.stopAtOnce();
+        streaming.resetInfo();
+        this.transmission.onOffline();
+        this.setStreamingStatus(EStreamingState.Offline, time);
+        this.notices.onOffline();
+        return this.usage.recordAnalyticsEvent('StreamingStatus', { code, status: 'offline' });
+    }
+  }
+
+  private setStreamingStatus(status: EStreamingState, time?: string) {
+    this.streaming.SET_STREAMING_STATUS(status, time);
+    this.streaming.streamingStatusChange.next(status);
+  }
+
+  private onRecordingStatus(status: ERecordingState, time: string, { code }: OutputSignalInfo) {
+    this.streaming.SET_RECORDING_STATUS(status, time);
+    this.streaming.recordingStatusChange.next(status);
+    if (status !== ERecordingState.Recording) return;
+    this.usage.recordFeatureUsage('Recording');
+    this.usage.recordAnalyticsEvent('RecordingStatus', { status, code });
+  }
+
+  private onRecordingWritten({ code, durationMs }: OutputSignalInfo) {
+    this.usage.recordAnalyticsEvent('RecordingStatus', { status: ERecordingState.Wrote, code });
+    const reported = NodeObs.OBS_service_getLastRecording();
+    const path = getOS() === OS.Windows ? reported.replace('/', '\\') : reported;
+    this.recordingModeService.addRecordingEntry(path);
+    void this.markersService.exportCsv(path, durationMs);
+    this.streaming.latestRecordingPath.next(reported);
+  }
+
+  private onReplayBufferSignal({ signal, code }: OutputSignalInfo, time: string) {
+    const status = replayBufferStatuses[signal];
+    if (!status) return;
+    this.streaming.SET_REPLAY_BUFFER_STATUS(status, time);
+    this.streaming.replayBufferStatusChange.next(status);
+    if (signal !== EOBSOutputSignal.Wrote) return;
+    this.usage.recordAnalyticsEvent('ReplayBufferStatus', { status: signal, code });
+    this.streaming.replayBufferFileWrite.next(NodeObs.OBS_service_getLastReplay());
+  }
+}

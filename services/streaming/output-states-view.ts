@@ -1,0 +1,106 @@
+import { Inject, ViewHandler } from 'services/core';
+import type { StreamSettingsService } from 'services/settings/streaming';
+import {
+  ERecordingState,
+  EReplayBufferState,
+  EStreamingState,
+  type StreamingServiceState,
+} from './records';
+
+/** What the outputs do, and how far going live has come. */
+export class OutputStatesView extends ViewHandler<StreamingServiceState> {
+  @Inject() protected streamSettingsService!: StreamSettingsService;
+
+  get streamingState() {
+    return this.state;
+  }
+
+  get streamingStatus() {
+    return this.state.streamingStatus;
+  }
+
+  get replayBufferStatus() {
+    return this.state.replayBufferStatus;
+  }
+
+  get selectiveRecording() {
+    return this.state.selectiveRecording;
+  }
+
+  get isStreaming() {
+    return this.state.streamingStatus !== EStreamingState.Offline;
+  }
+
+  get isRecording() {
+    return this.state.recordingStatus !== ERecordingState.Offline;
+  }
+
+  get isReplayBufferActive() {
+    return this.state.replayBufferStatus !== EReplayBufferState.Offline;
+  }
+
+  /** The replay buffer doesn't count. */
+  get isIdle() {
+    return !this.isStreaming && !this.isRecording;
+  }
+
+  get isMidStreamMode() {
+    return this.isStreaming;
+  }
+
+  get isHorizontalStreaming() {
+    return this.isStreaming;
+  }
+
+  get isVerticalStreaming() {
+    return this.isStreaming;
+  }
+
+  get isHorizontalRecording() {
+    return this.isRecording;
+  }
+
+  get isVerticalRecording() {
+    return this.isRecording;
+  }
+
+  get delayEnabled() {
+    return this.streamSettingsService.views.settings.delayEnable;
+  }
+
+  get delaySeconds() {
+    return this.streamSettingsService.views.settings.delaySec;
+  }
+
+  get info() {
+    return this.state.info;
+  }
+
+  get error() {
+    return this.info.error;
+  }
+
+  get warning() {
+    return this.info.warning;
+  }
+
+  get lifecycle() {
+    return this.info.lifecycle;
+  }
+
+  get checklist() {
+    return this.info.checklist;
+  }
+
+  get isLoading() {
+    return !this.error && (this.lifecycle === 'empty' || this.lifecycle === 'prepopulate');
+  }
+
+  hasFailedChecks() {
+    return Object.values(this.checklist).includes('failed');
+  }
+
+  hasPendingChecks() {
+    return Object.values(this.checklist).includes('pending');
+  }
+}

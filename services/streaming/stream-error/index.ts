@@ -1,0 +1,3 @@
+export { errorTypes, type StreamErrorType } from './error-types';
+export * from './messages';
+export * from './stream-error';
