@@ -102,7 +102,10 @@ test('it stays stopped when it cannot start, and stops with one box when it fail
   signal({ code: -4, error: 'Once more' });
   expect(changes).toEqual([true, false]);
   expect(webcam.views.running).toBe(false);
-  expect(messages().slice(1)).toEqual([expect.stringContaining('No such device')]);
+  expect(messages().slice(1)).toEqual([
+    expect.stringContaining('disk space'),
+    expect.stringContaining('No such device'),
+  ]);
 });
 
 test('on macOS nothing is installed, and signals bring the status', async () => {
