@@ -1,6 +1,7 @@
 import { execFile, execFileSync } from 'node:child_process';
 import { mkdirSync, readdirSync, readFileSync, rmSync, statSync, writeFileSync } from 'node:fs';
 import { join } from 'node:path';
+import { setImmediate } from 'node:timers/promises';
 import { promisify } from 'node:util';
 import { createCanvas, loadImage } from '@napi-rs/canvas';
 import {
@@ -239,6 +240,36 @@ test('the virtual camera shows the program or one source, and tells when its dev
   expect(failure).toMatchObject({ code: -4, error: expect.stringContaining('camera.y4m') });
 });
 
+const engineProcess = () =>
+  Number(execFileSync('pgrep', ['-P', `${process.pid}`, '-f', 'engine/main.js']));
+
+test('a small picture overtakes a huge one, and what decoding took is given back', async () => {
+  const megabytes = () =>
+    Number(/VmRSS:\s*(\d+)/.exec(readFileSync(`/proc/${engineProcess()}/status`, 'utf8'))![1]) /
+    1000;
+  const before = megabytes();
+  const hugeMegabytes = (9000 * 6000 * 4) / 1e6;
+  await run('ffmpeg', [
+    ...'-v error -f lavfi -i color=s=9000x6000 -frames:v 1'.split(' '),
+    file('huge.png'),
+  ]);
+  const scene = SceneFactory.create('pictures');
+  const [huge, small] = ['huge', 'small'].map(name =>
+    InputFactory.create('image_source', name, {}),
+  );
+  for (const input of [huge, small]) scene.add(input);
+  Global.addToBackstage(scene.sceneInput);
+  // Once they are shown, sizes are known only by decoding.
+  await setImmediate();
+  huge.update({ file: file('huge.png') });
+  small.update({ file: file('alpha.png') });
+  await eventually(() => expect(small.width).toBe(100));
+  expect(huge.width).toBe(0);
+  await vi.waitFor(() => expect(huge.width).toBe(9000), 40_000);
+  await eventually(() => expect(megabytes() - before).toBeLessThan(hugeMegabytes * 1.6));
+  Global.removeFromBackstage(scene.sceneInput);
+});
+
 test('a recording that the death of the engine cuts off is announced with its length', async () => {
   signals.length = 0;
   setValue('Output', 'RecFormat', 'mp4');
@@ -247,8 +278,7 @@ test('a recording that the death of the engine cuts off is announced with its le
   const isWritten = (name: string) =>
     name.startsWith('2') && name.endsWith('.mp4') && statSync(file(name)).size > 20_000;
   await eventually(() => expect(readdirSync(folder).some(isWritten)).toBe(true));
-  const engine = execFileSync('pgrep', ['-P', `${process.pid}`, '-f', 'engine/main.js']);
-  process.kill(Number(engine), 'SIGKILL');
+  process.kill(engineProcess(), 'SIGKILL');
 
   const { durationMs } = await signalled('recording', 'wrote');
   expect(signals.map(({ signal, code }) => `${signal} ${code}`).slice(2)).toEqual([

@@ -23,10 +23,10 @@ export class PageBrowser {
     return this.running;
   }
 
-  async openPage(width: number, height: number): Promise<BrowserPage> {
+  /** A tab: the browser draws the frame of each window, although nobody sees it. */
+  async openPage(): Promise<BrowserPage> {
     const { pipe } = await this.get();
-    const target = { url: 'about:blank', newWindow: true, width, height };
-    const { targetId } = await pipe.send('Target.createTarget', target);
+    const { targetId } = await pipe.send('Target.createTarget', { url: 'about:blank' });
     return await pipe.attach(targetId);
   }
 

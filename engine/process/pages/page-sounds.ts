@@ -51,7 +51,8 @@ const script = `
     frames.set(id, frame);
     const { navigator, MediaStreamTrackProcessor } = frame.contentWindow;
     const stream = await navigator.mediaDevices.getDisplayMedia({
-      video: true,
+      // There is no sound without a picture, and the browser waits for the first one.
+      video: { width: 16, height: 16, frameRate: 120 },
       audio: {
         autoGainControl: false,
         echoCancellation: false,

@@ -25,12 +25,12 @@ const hum = (level: number) => `
   hum.connect(context.destination);
   hum.start();`;
 
-function open(script: string) {
+function open(script: string, size = { width: 800, height: 600 }) {
   const seen = { pictures: 0, level: 0, ends: 0 };
   const address = `data:text/html,${encodeURIComponent(`Still<script>${script}</script>`)}`;
   const page = new WebPage(
     browser,
-    { address, width: 800, height: 600, css: '', recordsSound: true },
+    { address, ...size, css: '', recordsSound: true },
     {
       onPicture: async () => void seen.pictures++,
       onSamples: samples => {
@@ -50,7 +50,9 @@ const isHeard = ({ seen }: ReturnType<typeof open>, level: number) =>
 
 test('pages that open side by side each get pictures of their size, and their own sound', async () => {
   const levels = [0.15, 0.3, 0.45, 0.6, 0.75];
-  const opened = levels.map(level => open(hum(level)));
+  const opened = levels.map(level =>
+    open(hum(level), { width: Math.round(level * 3000), height: Math.round(level * 1600) }),
+  );
   for (const [index, each] of opened.entries()) {
     await isHeard(each, levels[index]);
     await patiently(() => expect(each.seen.pictures).toBeGreaterThan(0));

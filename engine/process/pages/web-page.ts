@@ -77,8 +77,8 @@ export class WebPage {
   }
 
   private async open() {
-    const { address, width, height, css } = this.options;
-    const page = await this.browser.openPage(width, height);
+    const { address, css } = this.options;
+    const page = await this.browser.openPage();
     this.page = page;
     this.mouseAndKeys = new PageInput(page);
     if (this.isClosed) {
