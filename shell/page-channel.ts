@@ -4,6 +4,8 @@ import { type Message, type Reply, replyOf } from './client/conversation';
 
 /** Long enough for every honest call: one that takes longer is never going to be answered. */
 const callLimit = 30_000;
+/** A page opens its socket first of all. One that is silent for so long has not got its scripts. */
+const connectLimit = 10_000;
 
 export interface ChannelOptions {
   /** What it gives back answers those who want an answer. */
@@ -32,6 +34,9 @@ export class PageChannel {
   private waiting: string[] = [];
   /** The last one; a page can't make two at once. */
   private call: BlockingCall | null = null;
+  /** Runs until the page has its socket. */
+  private connectTimer: NodeJS.Timeout | null = null;
+  private isOverdue = false;
 
   constructor(private readonly options: ChannelOptions) {}
 
@@ -39,11 +44,18 @@ export class PageChannel {
   startPage(): string {
     this.endPage();
     this.key = randomUUID();
+    this.connectTimer = setTimeout(() => {
+      // A blocked page can't open its socket. Its time begins again with the answer.
+      if (this.isBlocked) return;
+      this.isOverdue = true;
+      this.onCutOff();
+    }, connectLimit).unref();
     return this.key;
   }
 
   endPage() {
     this.key = '';
+    this.stopExpectingSocket();
     this.socket?.terminate();
     this.socket = null;
     this.waiting = [];
@@ -59,12 +71,14 @@ export class PageChannel {
     return this.call !== null && !this.call.answered;
   }
 
-  /** The page that the window shows has had its socket, and lost it. */
+  /** The page that the window shows has lost its socket, or has never got one. */
   get isCutOff() {
-    return this.socket !== null && this.socket.readyState === this.socket.CLOSED;
+    if (!this.socket) return this.isOverdue && !this.isBlocked;
+    return this.socket.readyState === this.socket.CLOSED;
   }
 
   connect(socket: WebSocket) {
+    this.stopExpectingSocket();
     this.socket = socket;
     socket.on('message', text => this.receive(String(text)));
     socket.on('close', () => {
@@ -107,6 +121,12 @@ export class PageChannel {
     }
   }
 
+  private stopExpectingSocket() {
+    if (this.connectTimer) clearTimeout(this.connectTimer);
+    this.connectTimer = null;
+    this.isOverdue = false;
+  }
+
   /** It may have been lost with the socket, and a page that is blocked can't be loaded again. */
   private refuseCall() {
     if (this.isBlocked) this.call?.answer({ id: this.call.id, error: 'The connection was lost' });
@@ -127,6 +147,7 @@ export class PageChannel {
       answer: reply => {
         clearTimeout(timer);
         call.answered = true;
+        this.connectTimer?.refresh();
         const text = textOf(reply);
         resolve(text);
         if (!call.parked && this.call === call) this.socket?.send(replyBytes(id, text));

@@ -7,7 +7,8 @@ const longestWait = 8000;
 
 /**
  * A page that has lost its socket looks as ever, and none of its calls works: so it is when the
- * browser's network process has ended. It is loaded again, until the browser gets through.
+ * browser's network process has ended. One that was loading just then never gets further. Either
+ * is loaded again, until the browser gets through.
  */
 export async function reloadUntilReached(window: BrowserWindow, prepare: () => Promise<unknown>) {
   for (let wait = firstWait; ; wait = Math.min(wait * 2, longestWait)) {
