@@ -2,7 +2,8 @@ import { mkdir, readFile, stat } from 'node:fs/promises';
 import { join } from 'node:path';
 import { Service } from 'services/core';
 import { getStartRecord } from 'shell/client/ipc';
-import writeFileAtomic from 'write-file-atomic';
+import { Mutex } from 'util/mutex';
+import { replaceFile } from 'util/replace-file';
 import { type FontFamily, type FontStyle, libraryFamilies } from './catalogue';
 import { type PackagedStyle, readStyles } from './packages';
 
@@ -16,6 +17,8 @@ export interface FontFileInfo {
 /** Fonts for text sources: those that come with the studio, and those of the system. */
 export class FontLibraryService extends Service {
   private styles?: PackagedStyle[];
+  /** Several sources may ask for the same file at once. */
+  private copying = new Mutex();
 
   async getManifest(): Promise<{ families: FontFamily[] }> {
     const all = await this.getStyles();
@@ -51,9 +54,11 @@ export class FontLibraryService extends Service {
     const { source } = await this.findFile(file);
     const folder = join(getStartRecord().paths.userData, 'Fonts');
     const path = join(folder, file);
-    if (await stat(path).catch(() => null)) return path;
-    await mkdir(folder, { recursive: true });
-    await writeFileAtomic(path, await readFile(source));
+    await this.copying.do(async () => {
+      if (await stat(path).catch(() => null)) return;
+      await mkdir(folder, { recursive: true });
+      await replaceFile(path, await readFile(source));
+    });
     return path;
   }
 
