@@ -4,7 +4,7 @@ import { Mutex } from 'util/mutex';
 import type { ClipboardContent } from './types';
 
 /** The program that holds the content may hang. */
-const answerMilliseconds = 1000;
+const answerMilliseconds = 500;
 const none = 0;
 const now = 0;
 
@@ -25,8 +25,9 @@ export class Clipboard {
 
   read(): Promise<ClipboardContent> {
     return this.turns.do(async () => {
-      const text = await this.readAs('UTF8_STRING');
-      const addresses = (await this.readAs('text/uri-list')).split(/\r?\n/);
+      const deadline = performance.now() + answerMilliseconds;
+      const addresses = (await this.readAs('text/uri-list', deadline)).split(/\r?\n/);
+      const text = await this.readAs('UTF8_STRING', deadline);
       const files = addresses.filter(address => address.startsWith('file:///'));
       return { text, files: files.map(address => fileURLToPath(address)) };
     });
@@ -36,12 +37,12 @@ export class Clipboard {
     this.server.client.SetSelectionOwner(none, this.server.atom('CLIPBOARD'), now);
   }
 
-  private async readAs(format: AtomName): Promise<string> {
+  private async readAs(format: AtomName, deadline: number): Promise<string> {
     const { server, window } = this;
     const clipboard = server.atom('CLIPBOARD');
     const isDelivered = await new Promise<boolean>(resolve => {
       this.onAnswer = resolve;
-      setTimeout(resolve, answerMilliseconds, false).unref();
+      setTimeout(resolve, Math.max(0, deadline - performance.now()), false).unref();
       server.client.ConvertSelection(window, clipboard, server.atom(format), clipboard, now);
     });
     return isDelivered ? (await server.readProperty(window, 'CLIPBOARD')).toString() : '';

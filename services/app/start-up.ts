@@ -48,6 +48,7 @@ export class StartUp {
       this.videoEncodingOptimizationService.restorePreviousValues(),
     );
     const onboarded = this.onboardingService.startOnboardingIfRequired();
+    await attempt('The clipboard', () => getServiceInstance('ClipboardService'));
     this.ipcServerService.listen();
     await attempt('Monitoring', () => this.performanceService.startMonitoringPerformance());
     await attempt('The control API', () => this.tcpServerService.listen());

@@ -1,6 +1,7 @@
 import { Inject, ViewHandler } from 'services/core';
 import type { SceneCollectionsService } from 'services/scene-collections';
 import type { ScenesService } from 'services/scenes';
+import type { StreamingService } from 'services/streaming';
 import type { CanvasDisplay } from 'services/video/canvas-display';
 import type { DualOutputState } from './index';
 
@@ -14,6 +15,7 @@ export type SceneNodeMap = Record<string, string>;
 export class DualOutputViews extends ViewHandler<DualOutputState> {
   @Inject() private scenesService!: ScenesService;
   @Inject() private sceneCollectionsService!: SceneCollectionsService;
+  @Inject() private streamingService!: StreamingService;
 
   get isLoading() {
     return this.state.isLoading;
@@ -95,6 +97,15 @@ export class DualOutputViews extends ViewHandler<DualOutputState> {
     return this.getHorizontalNodeId(nodeId, sceneId) ?? this.getVerticalNodeId(nodeId, sceneId);
   }
 
+  /** The partners that these nodes, of either canvas, don't include yet. */
+  getPartnerIds(nodeIds: string[], sceneId?: string): string[] {
+    const ids = new Set(nodeIds);
+    return Object.entries(this.getNodeMap(sceneId) ?? {}).flatMap(([horizontal, vertical]) => {
+      if (ids.has(horizontal) === ids.has(vertical)) return [];
+      return ids.has(horizontal) ? vertical : horizontal;
+    });
+  }
+
   getNodeDisplay(nodeId: string, sceneId?: string): CanvasDisplay {
     return this.getHorizontalNodeId(nodeId, sceneId) === undefined ? 'horizontal' : 'vertical';
   }
@@ -123,6 +134,19 @@ export class DualOutputViews extends ViewHandler<DualOutputState> {
 
   get onlyVerticalDisplayActive(): boolean {
     return this.activeDisplays.vertical && !this.activeDisplays.horizontal;
+  }
+
+  /** Where each canvas is streamed to. */
+  getEnabledTargets(destinationId: 'name' | 'url' = 'url') {
+    const { activeDisplayPlatforms, customDestinations } = this.streamingService.views;
+    const list = (canvas: CanvasDisplay) =>
+      customDestinations
+        .filter(({ enabled, display = 'horizontal' }) => enabled && display === canvas)
+        .map(destination => destination[destinationId]);
+    return {
+      platforms: activeDisplayPlatforms,
+      destinations: { horizontal: list('horizontal'), vertical: list('vertical') },
+    };
   }
 
   private getNodeMap(sceneId = this.activeSceneId): SceneNodeMap | undefined {

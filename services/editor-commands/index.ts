@@ -1,4 +1,5 @@
 import { type Actions, Inject, mutation, StatefulService } from 'services/core';
+import type { DualOutputService } from 'services/dual-output';
 import type { MessageBoxesService } from 'services/message-boxes';
 import type { SceneCollectionsService } from 'services/scene-collections';
 import type { SelectionService } from 'services/selection';
@@ -50,6 +51,7 @@ export class EditorCommandsService extends StatefulService<EditorCommandsState> 
 
   @Inject() private selectionService!: SelectionService;
   @Inject() private sceneCollectionsService!: SceneCollectionsService;
+  @Inject() private dualOutputService!: DualOutputService;
   @Inject() private usageStatisticsService!: UsageStatisticsService;
   @Inject() private messageBoxesService!: MessageBoxesService;
 
@@ -58,6 +60,10 @@ export class EditorCommandsService extends StatefulService<EditorCommandsState> 
   override init() {
     // Commands of one collection mean nothing in another.
     this.sceneCollectionsService.collectionWillSwitch.subscribe(() => this.clear());
+    // Those from before it got its vertical nodes would break up the pairs.
+    this.dualOutputService.collectionHandled.subscribe(nodeMaps => {
+      if (nodeMaps) this.clear();
+    });
   }
 
   override get actions(): CommandActions & Actions<this> {

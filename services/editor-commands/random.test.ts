@@ -1,10 +1,15 @@
+import { mkdirSync, writeFileSync } from 'node:fs';
+import { join } from 'node:path';
+import { setImmediate } from 'node:timers/promises';
+import type { HotkeysService } from 'services/hotkeys';
 import type { Scene } from 'services/scenes';
 import { findDifferences } from 'services/scenes/consistency.fixture';
 import { type Studio, startStudio } from 'services/scenes/studio.fixture';
 import type { ObsFormField } from 'services/settings/form-fields';
 import { anyScene, ETransitionType } from 'services/transitions/records';
+import { makeFolder } from 'test/helpers/folder';
 import { randomNumbers } from 'util/random-numbers.fixture';
-import { beforeAll, expect, test } from 'vitest';
+import { beforeEach, expect, test } from 'vitest';
 import { CombinableCommand } from './command';
 import { type CommandArguments, type CommandCall, type CommandName, commands } from './commands';
 import { NudgeDirection } from './commands/nudge-items';
@@ -14,9 +19,16 @@ import type { EditorCommandsService } from './index';
 let studio: Studio;
 let editor: EditorCommandsService;
 
-beforeAll(async () => {
+let files: string[];
+
+beforeEach(async () => {
   studio = await startStudio(() => [import('services/editor-commands')]);
   editor = studio.getService('EditorCommandsService');
+  const folder = makeFolder();
+  mkdirSync(join(folder, 'inner'));
+  files = ['notes.txt', 'inner/picture.png', 'unknown.xyz'].map(name => join(folder, name));
+  for (const file of files) writeFileSync(file, '');
+  files.push(folder);
 });
 
 /** Any command, for nodes chosen by chance; nothing when there are none that it could be for. */
@@ -34,6 +46,9 @@ function createCommands(random: () => number) {
     make: (chosen: T) => Arguments,
   ) => (list.length > 0 ? make(pick(list)) : undefined);
   const sourceIds = () => Object.keys(sources.state.sources);
+  const inputs = () => sources.views.sources.filter(({ type }) => type !== 'scene');
+  const few = (scene: Scene) =>
+    scene.getSelection([0, 1].map(() => pick(scene.getNodesIds()) ?? ''));
   const audioIds = () => Object.keys(audio.state.audioSources);
   const allFilters = () =>
     sourceIds().flatMap(id =>
@@ -91,10 +106,42 @@ function createCommands(random: () => number) {
       return folder && [scene.id, folder.id, name()];
     },
     RenameSceneCommand: scene => [scene.id, name()],
-    RenameSourceCommand: () => {
-      const source = pick(sources.views.sources.filter(({ type }) => type !== 'scene'));
-      return source && [source.sourceId, name()];
+    RenameSourceCommand: () => forOne(inputs(), ({ sourceId }) => [sourceId, name()]),
+    AddFilesCommand: scene => [scene.id, files.filter(() => chance(0.3))],
+    CopyNodesCommand: scene => {
+      const [nodes, destination] = [few(scene), pick(scenes.views.scenes)];
+      const fits = nodes
+        .withPartners()
+        .getItems()
+        .every(({ sourceId }) => destination.canAddSource(sourceId));
+      return fits ? [nodes, destination.id, chance()] : undefined;
     },
+    RemoveNodesCommand: scene => [pick([few, some])(scene)],
+    RemoveItemCommand: scene => forOne(scene.items, ({ id }) => [id]),
+    RemoveFolderCommand: scene => forOne(scene.getFolders(), ({ id }) => [scene.id, id]),
+    RemoveSourceCommand: () => forOne(inputs(), ({ sourceId }) => [sourceId]),
+    RemoveSceneCommand: scene => (scenes.canRemoveScene() ? [scene.id] : undefined),
+    UngroupSceneCommand: () =>
+      forOne(
+        scenes.views.getSceneItems().filter(({ type }) => type === 'scene'),
+        ({ id }) => [id],
+      ),
+    HideItemsCommand: scene => [some(scene), chance()],
+    SetScaleFilterCommand: scene => [some(scene), pick([0, 2, 5])],
+    SetBlendingModeCommand: scene => [some(scene), pick([0, 1, 6])],
+    SetBlendingMethodCommand: scene => [some(scene), pick([0, 1])],
+    SetDeinterlacingModeCommand: scene => [some(scene), pick([0, 3, 8])],
+    SetDeinterlacingFieldOrderCommand: scene => [some(scene), pick([0, 1])],
+    EditSourceSettingsCommand: () =>
+      forOne(inputs(), ({ sourceId }) => [
+        sourceId,
+        pick([{ color: pick([1, 2]) }, { extra: name() }]),
+      ]),
+    EditSourcePropertiesCommand: () =>
+      forOne(inputs(), source => [
+        source.sourceId,
+        edited(source.getPropertiesFormData()).filter(() => chance(0.2)),
+      ]),
     CreateSceneCommand: scene => {
       if (scenes.getSceneIds().length > 5) return undefined;
       const groupFromOrigin = { originSceneId: scene.id, originItemIds: some(scene).getIds() };
@@ -179,68 +226,129 @@ function describeEffects() {
   return [Object.fromEntries(inputs), filters.state.filters, transitions.state, settings];
 }
 
-/** What a history is about. The engine counts its items on, and which scene is shown is no part of it. */
-const describeScenes = () =>
-  JSON.parse(
-    JSON.stringify([studio.scenes.state, studio.sources.state, describeEffects()], (key, value) =>
-      key === 'obsSceneItemId' || key === 'activeSceneId' ? undefined : value,
-    ),
+/** The engine counts its items on, and which scene is shown is no part of a history. */
+const ignored = new Set(['obsSceneItemId', 'activeSceneId', 'active']);
+
+/** What a history is about: the records, the engine and the collection's file. */
+async function describeScenes() {
+  const { serializeCollection } = await import('services/scene-collections/nodes');
+  const collection = JSON.parse(await serializeCollection());
+  // A source that comes back is the newest one.
+  collection.sources.items.sort((a: { id: string }, b: { id: string }) => a.id.localeCompare(b.id));
+  const all = [studio.scenes.state, studio.sources.state, describeEffects(), collection];
+  return JSON.parse(
+    JSON.stringify(all, (key, value) => {
+      // Sizes are reported by the engine's process, which doesn't run here.
+      if (value?.propertiesManagerType) return { ...value, width: 0, height: 0 };
+      return ignored.has(key) ? undefined : value;
+    }),
   );
+}
 
-test('undo and redo lead through the same states, and the engine goes along', () => {
-  const seed = Number(process.env.SEED ?? Date.now() % 1e6);
-  const random = randomNumbers(seed);
-  const createCommand = createCommands(random);
-  const steps: string[] = [];
-  /** The state after each entry of the history, and before the first. */
-  const states = [describeScenes()];
-  let current = 0;
-  let lastCall: CommandCall | undefined;
+/** Nodes without a partner of the other canvas that is like them. */
+function findUnpaired() {
+  return studio.scenes.views.scenes.flatMap(scene =>
+    scene.nodes.filter(node => {
+      const id = studio.dualOutput.views.getDualOutputNodeId(node.id, scene.id);
+      const partner = scene.nodes.find(other => other.id === id);
+      const shown = [node, partner].map(one => one && 'sourceId' in one && one.sourceId);
+      return !partner || partner.display === node.display || shown[0] !== shown[1];
+    }),
+  );
+}
 
-  const run = () => {
-    const call = (random() < 0.4 && lastCall) || createCommand();
-    if (!call) return;
-    lastCall = commands[call[0]].prototype instanceof CombinableCommand ? call : undefined;
-    steps.push(call[0]);
-    editor.executeCommand(...call);
-    // Commands that follow each other quickly become one entry.
-    current = editor.state.undoMetadata.length;
-    states.splice(current, Number.POSITIVE_INFINITY, describeScenes());
-  };
-  const undo = () => {
-    if (current === 0) return;
-    steps.push('undo');
-    lastCall = undefined; // its scene can be gone
-    editor.undo();
-    current--;
-  };
-  const redo = () => {
-    if (current === states.length - 1) return;
-    steps.push('redo');
-    editor.redo();
-    current++;
-  };
+/** With what no command makes: hotkeys, a preset and a microphone. */
+function fillStudio() {
+  const { scene, scenes, sources, filters } = studio;
+  const { sourceId, sceneItemId } = scene.createAndAddSource('Page', 'browser_source');
+  const nested = scenes.createScene('Nested');
+  nested.createAndAddSource('Film', 'ffmpeg_source');
+  scene.addSource(nested.id);
+  filters.addPresetFilter(sourceId, 'luts/sepia.png');
+  filters.add(nested.id, 'color_filter', 'Tint');
+  const microphone = sources.createSource('Mic', 'wasapi_input_capture', {}, { channel: 3 });
+  const modifiers = { alt: false, ctrl: false, shift: false, meta: false };
+  const bindings = [{ key: 'F9', modifiers }];
+  const hotkeys = studio.getService<HotkeysService>('HotkeysService');
+  hotkeys.setHotkeys([
+    { actionName: 'SWITCH_TO_SCENE', sceneId: nested.id, bindings },
+    { actionName: 'TOGGLE_SOURCE_VISIBILITY_SHOW', sceneItemId, bindings },
+    { actionName: 'TOGGLE_MUTE', sourceId: microphone?.sourceId, bindings },
+  ]);
+  expect(hotkeys.getBoundHotkeys()).toHaveLength(3);
+}
 
-  const switchScene = () => {
-    studio.scenes.views.scenes.at(-1)!.makeActive();
-  };
-
-  let step = run;
-  for (let count = 0; count < 1500; count++) {
-    // Most go on with what they do: what was undone is lost with the next command.
-    const choice = random() * 4;
-    if (choice < 1) step = run;
-    else if (choice < 1.5) step = undo;
-    else if (choice < 2) step = redo;
-    else if (choice < 2.1) step = switchScene;
-    const at = () => `with SEED=${seed}, after ${steps.slice(-6).join(', ')}`;
-    try {
-      step();
-    } catch (error) {
-      throw new Error(`A step failed ${at()}`, { cause: error });
+test.each([false, true])(
+  'undo and redo lead through the same states, dual output: %s',
+  async isDual => {
+    fillStudio();
+    if (isDual) {
+      studio.dualOutput.toggleDualOutputMode(true);
+      studio.dualOutput.convertSingleOutputToDualOutputCollection();
     }
-    expect(findDifferences(studio), at()).toEqual([]);
-    expect(describeScenes(), at()).toEqual(states[current]);
-    expect(editor.state.undoMetadata, at()).toHaveLength(current);
-  }
-});
+    const seed = Number(process.env.SEED ?? Date.now() % 1e6);
+    const random = randomNumbers(seed);
+    const createCommand = createCommands(random);
+    const steps: string[] = [];
+    /** The state after each entry of the history, and before the first. */
+    const states = [await describeScenes()];
+    let current = 0;
+    let lastCall: CommandCall | undefined;
+
+    const run = async () => {
+      const call = (random() < 0.4 && lastCall) || createCommand();
+      if (!call) return;
+      lastCall = commands[call[0]].prototype instanceof CombinableCommand ? call : undefined;
+      steps.push(call[0]);
+      await editor.executeCommand(...call);
+      // Commands that follow each other quickly become one entry.
+      current = editor.state.undoMetadata.length;
+      states.splice(current, Number.POSITIVE_INFINITY, await describeScenes());
+    };
+    const undo = () => {
+      if (current === 0) return;
+      steps.push('undo');
+      lastCall = undefined; // its scene can be gone
+      editor.undo();
+      current--;
+    };
+    const redo = () => {
+      if (current === states.length - 1) return;
+      steps.push('redo');
+      editor.redo();
+      current++;
+    };
+
+    const switchScene = () => {
+      studio.scenes.views.scenes.at(-1)!.makeActive();
+    };
+
+    let step: () => unknown = run;
+    for (let count = 0; count < 600; count++) {
+      // Most go on with what they do: what was undone is lost with the next command.
+      const choice = random() * 4;
+      if (choice < 1) step = run;
+      else if (choice < 1.5) step = undo;
+      else if (choice < 2) step = redo;
+      else if (choice < 2.1) step = switchScene;
+      const at = () => `with SEED=${seed}, after ${steps.slice(-6).join(', ')}`;
+      try {
+        await step();
+        await setImmediate(); // for an undo or a redo that takes its time
+      } catch (error) {
+        throw new Error(`A step failed ${at()}`, { cause: error });
+      }
+      expect(findDifferences(studio), at()).toEqual([]);
+      if (isDual) expect(findUnpaired(), at()).toEqual([]);
+      expect(await describeScenes(), at()).toEqual(states[current]);
+      expect(editor.state.undoMetadata, at()).toHaveLength(current);
+    }
+    while (current > 0) {
+      undo();
+      await setImmediate();
+      expect(await describeScenes(), `with SEED=${seed}, at entry ${current}`).toEqual(
+        states[current],
+      );
+    }
+  },
+);

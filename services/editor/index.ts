@@ -16,6 +16,18 @@ import { ResizeHandler } from './resize-handler';
 
 export type { EditorMouseEvent } from './mouse-action';
 
+/** What a context menu of the editor is about. */
+export interface EditMenuOptions {
+  /** Without one, nothing can be pasted. */
+  selectedSceneId?: string;
+  selectedSourceId?: string;
+  /** Offers what can be done with the selected nodes. */
+  showSceneItemMenu?: boolean;
+  showAudioMixerMenu?: boolean;
+  /** The canvas that was clicked. */
+  display?: CanvasDisplay;
+}
+
 interface EditorState {
   /** For the pointer over the previews. */
   cursor: string;
@@ -80,15 +92,18 @@ export class EditorService extends StatefulService<EditorState> {
     return isRefused;
   }
 
-  handleMouseUp(event: EditorMouseEvent) {
+  /** After a right click, answers which menu the window is to show. */
+  handleMouseUp(event: EditorMouseEvent): EditMenuOptions | undefined {
     // Another button, while the left one holds on.
-    if (event.buttons & 1) return;
+    if (event.buttons & 1) return undefined;
     // The last moves may not have come yet, and won't count any more.
     if (!this.lastMove || distance(this.lastMove, event) > 0) this.pull(event);
-    if (!this.action) this.click(event);
+    const isClick = !this.action;
+    if (isClick) this.click(event);
     this.letGo();
     this.positionUpdateFinished.next();
     this.updateCursor(event);
+    return isClick && event.button === 2 ? this.describeMenu(event) : undefined;
   }
 
   handleMouseEnter(event: EditorMouseEvent) {
@@ -133,6 +148,15 @@ export class EditorService extends StatefulService<EditorState> {
       // Each click goes one deeper, and from the lowest to the topmost again.
       items[(selectedIndex + 1) % items.length].select();
     } else node.select();
+  }
+
+  private describeMenu(event: EditorMouseEvent): EditMenuOptions {
+    const item = this.targets.findItems(event).find(item => item.isSelected());
+    return {
+      selectedSceneId: this.scenesService.views.activeSceneId,
+      display: event.display,
+      ...(item && { showSceneItemMenu: true, selectedSourceId: item.sourceId }),
+    };
   }
 
   private createHandleAction({ item, handle }: ResizeRegion, event: EditorMouseEvent): MouseAction {

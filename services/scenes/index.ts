@@ -8,6 +8,7 @@ import type { TransitionsService } from 'services/transitions';
 import type { WindowsService } from 'services/windows';
 import { suggestName } from 'util/suggest-name';
 import { v4 as uuid } from 'uuid';
+import { addNodes, copyRecords, recordNodes } from './node-records';
 import type { SceneState, ScenesState } from './records';
 import type { Scene, SceneNode } from './scene';
 import type { SceneItemModel } from './scene-item';
@@ -68,9 +69,11 @@ export class ScenesService extends StatefulService<ScenesState> {
 
     const scene = this.views.getScene(id)!;
     const original = this.views.getScene(duplicateSourcesFromScene ?? '');
-    for (const { sourceId, display } of original?.getItems().reverse() ?? []) {
-      scene.addSource(sourceId, { display });
-    }
+    const items = copyRecords(recordNodes(original?.getItems() ?? []));
+    addNodes(
+      scene,
+      items.map(item => ({ ...item, settings: {} })),
+    );
     this.sceneAdded.next(scene.getModel());
     if (makeActive) this.makeSceneActive(id);
     return scene;
@@ -120,7 +123,10 @@ export class ScenesService extends StatefulService<ScenesState> {
   ): string {
     const scene = this.views.getScene(sceneId);
     if (!scene) throw new Error(`Can't find scene with ID: ${sceneId}`);
-    return scene.createAndAddSource(sourceName, sourceType, settings).sceneItemId;
+    const item = scene.createAndAddSource(sourceName, sourceType, settings);
+    const partner = this.dualOutputService.createPartnerIfNeeded(item);
+    if (this.dualOutputService.views.dualOutputMode) partner?.select();
+    return item.sceneItemId;
   }
 
   setLockOnAllScenes(locked: boolean) {

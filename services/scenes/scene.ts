@@ -247,16 +247,14 @@ export class Scene {
 
   /** Adds what shows the file, or a folder with all that is in the directory. Null for unknown files. */
   addFile(path: string, folderId?: string): SceneNode | null {
-    const node = lstatSync(path).isDirectory() ? this.addDirectory(path) : this.addSingleFile(path);
-    if (node && folderId) node.setParent(folderId);
-    return node;
-  }
-
-  private addDirectory(path: string): SceneItemFolder {
-    const folder = this.createFolder(parse(path).name);
+    const entries = lstatSync(path).isDirectory() ? readdirSync(path) : null;
+    const node = entries ? this.createFolder(parse(path).name) : this.addSingleFile(path);
+    if (!node) return null;
+    if (folderId) node.setParent(folderId);
+    this.dualOutputService.createPartnerIfNeeded(node);
     // Each one goes to the top of the folder.
-    for (const entry of readdirSync(path).reverse()) this.addFile(join(path, entry), folder.id);
-    return folder;
+    for (const entry of entries?.reverse() ?? []) this.addFile(join(path, entry), node.id);
+    return node;
   }
 
   private addSingleFile(path: string): SceneItem | null {

@@ -30,6 +30,7 @@ export const loadSceneServices = (): Promise<object>[] => [
   import('services/scenes'),
   import('services/selection'),
   import('services/settings'),
+  import('services/settings/streaming'),
   import('services/source-filters'),
   import('services/sources'),
   import('services/signals-manager'),

@@ -1,4 +1,7 @@
 import { Inject, ServiceHelper } from 'services/core';
+import type { EditorCommandsService } from 'services/editor-commands';
+import { $t } from 'services/i18n';
+import type { MessageBoxesService } from 'services/message-boxes';
 import type { SelectionService } from './index';
 import { resolveIds, Selection, type SelectionItems, type SelectionState } from './selection';
 
@@ -6,6 +9,8 @@ import { resolveIds, Selection, type SelectionItems, type SelectionState } from 
 @ServiceHelper('SelectionService')
 export class GlobalSelection extends Selection {
   @Inject() private selectionService!: SelectionService;
+  @Inject() private editorCommandsService!: EditorCommandsService;
+  @Inject() private messageBoxesService!: MessageBoxesService;
 
   private frozen: { sceneId: string; state: SelectionState } | null = null;
 
@@ -38,6 +43,26 @@ export class GlobalSelection extends Selection {
     if (sync) this.selectionService.select(ids);
     else this.selectionService.actions.select(ids);
     return this;
+  }
+
+  /** Asks the user first, and can be undone. */
+  override async remove() {
+    const last = this.getLastSelected();
+    if (!last) return;
+    // What the question names: a hotkey can switch the scene while it is open.
+    const nodes = this.clone();
+    const count = nodes.getNodes().length;
+    const answer = await this.messageBoxesService.actions.return.show({
+      type: 'warning',
+      message:
+        count > 1
+          ? $t('Are you sure you want to remove these %{count} items?', { count })
+          : $t('Are you sure you want to remove %{sceneName}?', { sceneName: last.name }),
+      buttons: [$t('Cancel'), $t('OK')],
+      cancelId: 0,
+    });
+    if (answer !== 1 || nodes.getNodes().length === 0) return;
+    await this.editorCommandsService.actions.return.executeCommand('RemoveNodesCommand', nodes);
   }
 
   /** For when the vertical canvas is hidden: its items can't be seen any more. */

@@ -3,6 +3,7 @@ import { Inject, mutation, StatefulService, ViewHandler } from 'services/core';
 import type { DualOutputService } from 'services/dual-output';
 import { $t } from 'services/i18n';
 import type { ScenesService } from 'services/scenes';
+import { shortcut } from 'services/shortcuts';
 import type { CanvasDisplay } from 'services/video/canvas-display';
 import type { WindowsService } from 'services/windows';
 import { GlobalSelection } from './global-selection';
@@ -50,6 +51,15 @@ export class SelectionService extends StatefulService<SelectionState> {
       const isMarked = marked.has(obsItem.id);
       if (obsItem.selected !== isMarked) obsItem.selected = isMarked;
     }
+  }
+
+  /** With their partners, when the user agrees. */
+  @shortcut('Delete')
+  async removeSelected() {
+    const { globalSelection } = this.views;
+    const partnerIds = this.dualOutputService.views.getPartnerIds(globalSelection.getIds());
+    if (partnerIds.length > 0) globalSelection.add(partnerIds);
+    await globalSelection.remove();
   }
 
   openEditTransform(display: CanvasDisplay = 'horizontal') {

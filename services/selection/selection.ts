@@ -1,4 +1,5 @@
 import { Inject, ServiceHelper } from 'services/core';
+import type { DualOutputService } from 'services/dual-output';
 import type { Scene, SceneItem, SceneItemFolder, SceneNode, ScenesService } from 'services/scenes';
 import { isFolder, isItem, type TransformPatch } from 'services/scenes/records';
 import type { ItemSettingsPatch } from 'services/scenes/scene-item';
@@ -30,6 +31,7 @@ const center = AnchorPositions[AnchorPoint.Center];
 @ServiceHelper('SelectionService')
 export class Selection {
   @Inject() protected scenesService!: ScenesService;
+  @Inject() private dualOutputService!: DualOutputService;
 
   protected isFrozen = false;
   private ownState: SelectionState = { selectedIds: [], lastSelectedId: '' };
@@ -74,6 +76,14 @@ export class Selection {
   /** Not frozen. */
   clone(): Selection {
     return new Selection(this.sceneId, this.getIds());
+  }
+
+  /** A selection of its own, in which each node has its partner of the other canvas. */
+  withPartners(): Selection {
+    const partnerIds = this.dualOutputService.views.getPartnerIds(this.getIds(), this.sceneId);
+    const wider = this.clone().add(partnerIds);
+    // A folder's partner can bring further nodes along.
+    return wider.getNodes().length > this.getNodes().length ? wider.withPartners() : wider;
   }
 
   /** These and, for folders, all that is in them. */

@@ -97,7 +97,7 @@ export class SourcesService extends StatefulService<SourcesState> {
     obs.NodeObs.RegisterSourceCallback(reports => this.handleSourceCallback(reports));
     this.scenesService.itemRemoved.subscribe(({ sourceId }) => {
       const source = this.views.getSource(sourceId);
-      if (!source || source.type === 'scene') return;
+      if (!source || source.type === 'scene' || source.channel) return;
       if (this.scenesService.getSourceItemCount(sourceId) === 0) source.remove();
     });
     this.scenesService.sceneRemoved.subscribe(({ id }) => this.removeSource(id));

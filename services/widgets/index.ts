@@ -15,6 +15,10 @@ export class WidgetsService extends Service {
 
   createWidget(_type: WidgetType, _name: string) {}
 
+  async saveWidgetFile(_path: string, _itemId: string) {
+    throw new Error("Widgets can't be exported yet");
+  }
+
   /** The name of the kind's settings window. */
   getWidgetComponent(type: WidgetType): string | undefined {
     return WidgetType[type];

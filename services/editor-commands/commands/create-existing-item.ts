@@ -1,17 +1,21 @@
 import { Inject } from 'services/core';
+import type { DualOutputService } from 'services/dual-output';
 import { $t } from 'services/i18n';
 import type { Scene, ScenesService } from 'services/scenes';
 import type { SourcesService } from 'services/sources';
 import { getDefined } from 'util/defined';
 import { v4 as uuid } from 'uuid';
 import { Command } from '../command';
+import { takeBack } from './take-back';
 
 /** Shows a source that exists in one more place. */
 export class CreateExistingItemCommand extends Command {
   @Inject() private scenesService!: ScenesService;
   @Inject() private sourcesService!: SourcesService;
+  @Inject() private dualOutputService!: DualOutputService;
 
   private readonly itemId = uuid();
+  private readonly partnerId = uuid();
   private readonly scene: Scene;
   private readonly sourceName: string;
 
@@ -29,10 +33,11 @@ export class CreateExistingItemCommand extends Command {
   }
 
   execute() {
-    this.scene.addSource(this.sourceId, { id: this.itemId });
+    const item = this.scene.addSource(this.sourceId, { id: this.itemId });
+    this.dualOutputService.createPartnerIfNeeded(item, this.partnerId);
   }
 
   rollback() {
-    this.scene.getItem(this.itemId)?.remove();
+    takeBack(this.scene, [this.itemId, this.partnerId]);
   }
 }

@@ -1,11 +1,13 @@
 import type { Settings } from 'obs-api';
 import { Inject } from 'services/core';
+import type { DualOutputService } from 'services/dual-output';
 import { $t } from 'services/i18n';
 import type { Scene, SceneItem, SceneItemAddOptions, ScenesService } from 'services/scenes';
 import type { SourceAddOptions, SourcesService } from 'services/sources';
 import { getDefined } from 'util/defined';
 import { v4 as uuid } from 'uuid';
 import { Command } from '../command';
+import { takeBack } from './take-back';
 
 interface CreateNewItemOptions extends Pick<SceneItemAddOptions, 'initialTransform' | 'display'> {
   sourceAddOptions?: SourceAddOptions;
@@ -15,8 +17,10 @@ interface CreateNewItemOptions extends Pick<SceneItemAddOptions, 'initialTransfo
 export class CreateNewItemCommand extends Command {
   @Inject() private scenesService!: ScenesService;
   @Inject() private sourcesService!: SourcesService;
+  @Inject() private dualOutputService!: DualOutputService;
 
   private readonly itemId = uuid();
+  private readonly partnerId = uuid();
   private readonly sourceId: string;
   private readonly scene: Scene;
 
@@ -37,6 +41,12 @@ export class CreateNewItemCommand extends Command {
   }
 
   execute(): SceneItem {
+    const item = this.addItem();
+    this.dualOutputService.createPartnerIfNeeded(item, this.partnerId);
+    return item;
+  }
+
+  private addItem(): SceneItem {
     const { sourceAddOptions, ...options } = this.options;
     const { sourceId } = this;
     const itemOptions = { ...options, id: this.itemId };
@@ -51,6 +61,6 @@ export class CreateNewItemCommand extends Command {
   }
 
   rollback() {
-    this.scene.getItem(this.itemId)?.remove();
+    takeBack(this.scene, [this.itemId, this.partnerId]);
   }
 }

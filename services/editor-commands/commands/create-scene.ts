@@ -1,11 +1,14 @@
 import { Inject } from 'services/core';
+import type { DualOutputService } from 'services/dual-output';
 import { $t } from 'services/i18n';
+import type { SceneCollectionsService } from 'services/scene-collections';
 import type { SceneNode, ScenesService } from 'services/scenes';
+import { addNodes, copyRecords, type NodeRecord, recordNodes } from 'services/scenes/node-records';
 import type { Selection } from 'services/selection';
 import { getDefined } from 'util/defined';
 import { v4 as uuid } from 'uuid';
 import { Command } from '../command';
-import { addNodes, copyRecords, type NodeRecord, recordNodes } from './node-records';
+import { takeBack } from './take-back';
 
 interface CreateSceneOptions {
   /** The id of a scene to copy. Both scenes then show the same sources. */
@@ -17,11 +20,14 @@ interface CreateSceneOptions {
 /** Makes a scene, and answers its id. The user stays in the scene that is active. */
 export class CreateSceneCommand extends Command {
   @Inject() private scenesService!: ScenesService;
+  @Inject() private dualOutputService!: DualOutputService;
+  @Inject() private sceneCollectionsService!: SceneCollectionsService;
 
   private readonly sceneId = `scene_${uuid()}`;
   private readonly content: NodeRecord[] = [];
   private readonly group?: Selection;
-  private readonly groupItemId = uuid();
+  /** Of the item that shows the group, and of its partner. */
+  private readonly groupItemIds = [uuid(), uuid()];
   private dissolveGroup?: () => void;
   private previousSceneId = '';
 
@@ -34,8 +40,7 @@ export class CreateSceneCommand extends Command {
     if (duplicateItemsFromScene) this.copy(getScene(duplicateItemsFromScene).getNodes());
     if (groupFromOrigin) {
       const { originSceneId, originItemIds } = groupFromOrigin;
-      this.group = getScene(originSceneId).getSelection(originItemIds);
-      this.group.freeze();
+      this.group = getScene(originSceneId).getSelection(originItemIds).withPartners();
       this.copy(this.group.getNodes());
     }
   }
@@ -53,7 +58,7 @@ export class CreateSceneCommand extends Command {
     this.previousSceneId = this.scenesService.views.activeSceneId;
     const scene = this.scenesService.createScene(this.name, { sceneId });
     addNodes(scene, this.content);
-    if (this.group) this.dissolveGroup = replaceByScene(this.group, sceneId, this.groupItemId);
+    if (this.group) this.dissolveGroup = this.replaceByScene(this.group);
     return sceneId;
   }
 
@@ -63,20 +68,30 @@ export class CreateSceneCommand extends Command {
     const { views } = this.scenesService;
     if (views.activeSceneId === this.sceneId) views.getScene(this.previousSceneId)?.makeActive();
     views.getScene(this.sceneId)?.remove();
+    this.sceneCollectionsService.removeNodeMap(this.sceneId);
   }
-}
 
-/** Returns what brings the nodes back; the item that shows the scene goes with the scene. */
-function replaceByScene(nodes: Selection, sceneId: string, itemId: string): () => void {
-  const origin = getDefined(nodes.getScene());
-  const order = origin.getNodesIds();
-  const records = recordNodes(nodes.getNodes());
-  const [first] = nodes.getRootNodes();
-  if (!first) return () => undefined;
-  origin.addSource(sceneId, { id: itemId, display: first.display }).placeBefore(first.id);
-  nodes.remove();
-  return () => {
-    addNodes(origin, records);
-    origin.setNodesOrder(order);
-  };
+  /** Returns what brings the nodes back. */
+  private replaceByScene(nodes: Selection): () => void {
+    const origin = getDefined(nodes.getScene());
+    const order = origin.getNodesIds();
+    const records = recordNodes(nodes.getNodes());
+    const roots = nodes.getRootNodes();
+    if (roots.length === 0) return () => undefined;
+
+    const [id, partnerId] = this.groupItemIds;
+    const { display } = roots.find(root => root.display === 'horizontal') ?? roots[0];
+    const item = origin.addSource(this.sceneId, { id, display });
+    const partner = this.dualOutputService.createPartnerIfNeeded(item, partnerId);
+    for (const added of [item, partner]) {
+      const first = roots.find(root => root.display === added?.display);
+      if (first) added?.placeBefore(first.id);
+    }
+    nodes.remove();
+    return () => {
+      addNodes(origin, records);
+      takeBack(origin, this.groupItemIds);
+      origin.setNodesOrder(order);
+    };
+  }
 }

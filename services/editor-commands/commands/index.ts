@@ -1,14 +1,17 @@
+import { AddFilesCommand } from './add-files';
 import { CenterItemsCommand } from './center-items';
 import {
   CreateConnectionCommand,
   EditConnectionCommand,
   RemoveConnectionCommand,
 } from './connections';
+import { CopyNodesCommand } from './copy-nodes';
 import { CreateExistingItemCommand } from './create-existing-item';
 import { CreateFolderCommand } from './create-folder';
 import { CreateNewItemCommand } from './create-new-item';
 import { CreateSceneCommand } from './create-scene';
 import { CropItemsCommand } from './crop-items';
+import { EditSourcePropertiesCommand, EditSourceSettingsCommand } from './edit-source';
 import {
   AddFilterCommand,
   EditFilterPropertiesCommand,
@@ -20,6 +23,14 @@ import {
 import { FitToScreenCommand } from './fit-to-screen';
 import { FlipItemsCommand } from './flip-items';
 import {
+  HideItemsCommand,
+  SetBlendingMethodCommand,
+  SetBlendingModeCommand,
+  SetDeinterlacingFieldOrderCommand,
+  SetDeinterlacingModeCommand,
+  SetScaleFilterCommand,
+} from './item-values';
+import {
   HideMixerSourceCommand,
   MuteSourceCommand,
   SetAudioSettingsCommand,
@@ -28,6 +39,13 @@ import {
 } from './mixer';
 import { MoveItemsCommand } from './move-items';
 import { NudgeItemsCommand } from './nudge-items';
+import {
+  RemoveFolderCommand,
+  RemoveItemCommand,
+  RemoveNodesCommand,
+  RemoveSceneCommand,
+  RemoveSourceCommand,
+} from './remove';
 import { RenameFolderCommand, RenameSceneCommand, RenameSourceCommand } from './rename';
 import { ReorderNodesCommand } from './reorder-nodes';
 import { ResetTransformCommand } from './reset-transform';
@@ -40,11 +58,14 @@ import {
   RemoveTransitionCommand,
   SetDefaultTransitionCommand,
 } from './transitions';
+import { UngroupSceneCommand } from './ungroup-scene';
 
 /** Every command by the name under which it is run. */
 export const commands = {
+  AddFilesCommand,
   AddFilterCommand,
   CenterItemsCommand,
+  CopyNodesCommand,
   CreateConnectionCommand,
   CreateExistingItemCommand,
   CreateFolderCommand,
@@ -54,9 +75,12 @@ export const commands = {
   CropItemsCommand,
   EditConnectionCommand,
   EditFilterPropertiesCommand,
+  EditSourcePropertiesCommand,
+  EditSourceSettingsCommand,
   EditTransitionCommand,
   FitToScreenCommand,
   FlipItemsCommand,
+  HideItemsCommand,
   HideMixerSourceCommand,
   MoveItemsCommand,
   MuteSourceCommand,
@@ -64,6 +88,11 @@ export const commands = {
   PasteFiltersCommand,
   RemoveConnectionCommand,
   RemoveFilterCommand,
+  RemoveFolderCommand,
+  RemoveItemCommand,
+  RemoveNodesCommand,
+  RemoveSceneCommand,
+  RemoveSourceCommand,
   RemoveTransitionCommand,
   RenameFolderCommand,
   RenameSceneCommand,
@@ -74,10 +103,16 @@ export const commands = {
   ResizeItemsCommand,
   RotateItemsCommand,
   SetAudioSettingsCommand,
+  SetBlendingMethodCommand,
+  SetBlendingModeCommand,
   SetDefaultTransitionCommand,
   SetDeflectionCommand,
+  SetDeinterlacingFieldOrderCommand,
+  SetDeinterlacingModeCommand,
+  SetScaleFilterCommand,
   StretchToScreenCommand,
   ToggleFilterCommand,
+  UngroupSceneCommand,
   UnhideMixerSourcesCommand,
 };
 

@@ -3,6 +3,7 @@ import { type MouseEvent, type PointerEvent, useEffect, useState } from 'react';
 import type { EditorMouseEvent } from 'services/editor';
 import { $t } from 'services/i18n';
 import type { CanvasDisplay } from 'services/video';
+import { EditMenu } from 'views/editor/menus/edit-menu';
 import { useRealmObject } from 'views/hooks/use-realm-object';
 import { useStoreState } from 'views/hooks/use-store-state';
 import { Services } from 'views/services';
@@ -61,7 +62,10 @@ function useMouseHandlers() {
       onPointerDown: ({ currentTarget, pointerId }: PointerEvent) =>
         currentTarget.setPointerCapture(pointerId),
       onMouseDown: (event: MouseEvent) => EditorService.actions.handleMouseDown(toEvent(event)),
-      onMouseUp: (event: MouseEvent) => EditorService.actions.handleMouseUp(toEvent(event)),
+      onMouseUp: async (event: MouseEvent) => {
+        const menu = await EditorService.actions.return.handleMouseUp(toEvent(event));
+        if (menu) new EditMenu(menu).popup({ x: event.pageX, y: event.pageY });
+      },
       onMouseEnter: (event: MouseEvent) => EditorService.actions.handleMouseEnter(toEvent(event)),
       onDoubleClick: (event: MouseEvent) =>
         EditorService.actions.handleMouseDblClick(toEvent(event)),

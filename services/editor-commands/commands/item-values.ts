@@ -1,0 +1,145 @@
+import { $t } from 'services/i18n';
+import type { SceneItem } from 'services/scenes';
+import type { Selection } from 'services/selection';
+import { Command } from '../command';
+import { firstName } from './first-name';
+
+/** Gives all selected items one value; an undo gives each its own again. */
+abstract class SetValueCommand<Value> extends Command {
+  /** By the id of the item. */
+  private readonly initialValues: Map<string, Value>;
+
+  constructor(
+    protected readonly selection: Selection,
+    protected readonly value: Value,
+  ) {
+    super();
+    selection.freeze();
+    this.initialValues = new Map(selection.getItems().map(item => [item.id, this.read(item)]));
+  }
+
+  protected abstract read(item: SceneItem): Value;
+
+  protected abstract write(item: SceneItem, value: Value): void;
+
+  execute() {
+    for (const item of this.selection.getItems()) this.write(item, this.value);
+  }
+
+  rollback() {
+    for (const item of this.selection.getItems()) {
+      const value = this.initialValues.get(item.id);
+      if (value !== undefined) this.write(item, value);
+    }
+  }
+}
+
+export class HideItemsCommand extends SetValueCommand<boolean> {
+  get description() {
+    const sourceName = firstName(this.selection);
+    return $t(this.value ? 'Hide %{sourceName}' : 'Show %{sourceName}', { sourceName });
+  }
+
+  protected read(item: SceneItem) {
+    return !item.visible;
+  }
+
+  protected write(item: SceneItem, hidden: boolean) {
+    item.setVisibility(!hidden);
+  }
+}
+
+/** In each list, the place of a name is the engine's number for it. */
+export const scaleFilters = ['Disable', 'Point', 'Bicubic', 'Bilinear', 'Lanczos', 'Area'];
+export const blendingModes = [
+  'Normal',
+  'Additive',
+  'Subtract',
+  'Screen',
+  'Multiply',
+  'Lighten',
+  'Darken',
+];
+export const blendingMethods = ['Default', 'SRGB Off'];
+export const deinterlacingModes = [
+  'Disable',
+  'Discard',
+  'Retro',
+  'Blend',
+  'Blend 2x',
+  'Linear',
+  'Linear 2x',
+  'Yadif',
+  'Yadif 2x',
+];
+export const fieldOrders = ['Top Field First', 'Bottom Field First'];
+
+export class SetScaleFilterCommand extends SetValueCommand<number> {
+  get description() {
+    return $t(`Set scale filter '${scaleFilters[this.value] ?? scaleFilters[0]}'`);
+  }
+
+  protected read(item: SceneItem) {
+    return item.scaleFilter;
+  }
+
+  protected write(item: SceneItem, filter: number) {
+    item.setScaleFilter(filter);
+  }
+}
+
+export class SetBlendingModeCommand extends SetValueCommand<number> {
+  get description() {
+    return $t(`Set blending mode '${blendingModes[this.value] ?? blendingModes[0]}'`);
+  }
+
+  protected read(item: SceneItem) {
+    return item.blendingMode;
+  }
+
+  protected write(item: SceneItem, mode: number) {
+    item.setBlendingMode(mode);
+  }
+}
+
+export class SetBlendingMethodCommand extends SetValueCommand<number> {
+  get description() {
+    return $t(`Set blending method '${blendingMethods[this.value] ?? 'Normal'}'`);
+  }
+
+  protected read(item: SceneItem) {
+    return item.blendingMethod;
+  }
+
+  protected write(item: SceneItem, method: number) {
+    item.setBlendingMethod(method);
+  }
+}
+
+export class SetDeinterlacingModeCommand extends SetValueCommand<number> {
+  get description() {
+    return $t(`Set deinterlacing '${deinterlacingModes[this.value] ?? 'Normal'}'`);
+  }
+
+  protected read(item: SceneItem) {
+    return item.deinterlaceMode;
+  }
+
+  protected write(item: SceneItem, mode: number) {
+    item.source.setDeinterlaceMode(mode);
+  }
+}
+
+export class SetDeinterlacingFieldOrderCommand extends SetValueCommand<number> {
+  get description() {
+    return $t(`Set deinterlacing '${fieldOrders[this.value] ?? fieldOrders[0]}'`);
+  }
+
+  protected read(item: SceneItem) {
+    return item.deinterlaceFieldOrder;
+  }
+
+  protected write(item: SceneItem, order: number) {
+    item.source.setDeinterlaceFieldOrder(order);
+  }
+}

@@ -1,0 +1,77 @@
+import { getServiceInstance } from 'services/core';
+import type { SceneCollectionsService } from 'services/scene-collections';
+import type { CanvasDisplay } from 'services/video/canvas-display';
+import type { VideoSettingsService } from 'services/video-settings';
+import { v4 as uuid } from 'uuid';
+import { isFolder } from './records';
+import type { Scene, SceneNode } from './scene';
+import type { ItemSettingsPatch } from './scene-item';
+
+interface NodePlace {
+  id: string;
+  /** Empty outside of the recorded folders. */
+  parentId: string;
+  display: CanvasDisplay;
+  /** Of a horizontal node that has a vertical one. */
+  partnerId?: string;
+}
+
+interface FolderRecord extends NodePlace {
+  name: string;
+}
+
+interface ItemRecord extends NodePlace {
+  sourceId: string;
+  settings: Omit<ItemSettingsPatch, 'display' | 'output'>;
+}
+
+/** All that it takes to make a node again. */
+export type NodeRecord = FolderRecord | ItemRecord;
+
+const getCollections = () => getServiceInstance<SceneCollectionsService>('SceneCollectionsService');
+
+/** Top first, as the nodes. */
+export function recordNodes(nodes: SceneNode[]): NodeRecord[] {
+  const { sceneNodeMaps } = getCollections();
+  return nodes.map(node => {
+    const { id, parentId, display, name } = node;
+    const place = { id, parentId, display, partnerId: sceneNodeMaps?.[node.sceneId]?.[id] };
+    if (isFolder(node)) return { ...place, name };
+    const { display: _display, output: _output, ...settings } = node.getSettings();
+    return { ...place, sourceId: node.sourceId, settings };
+  });
+}
+
+/** Records of nodes that are the same but for their ids. Folders hold the copies of what they held. */
+export function copyRecords(records: NodeRecord[]): NodeRecord[] {
+  const ids = new Map(records.map(({ id }) => [id, uuid()]));
+  return records.map(record => ({
+    ...record,
+    id: ids.get(record.id)!,
+    parentId: ids.get(record.parentId) ?? '',
+    partnerId: ids.get(record.partnerId ?? ''),
+  }));
+}
+
+/**
+ * Puts the nodes on top of the scene, or into folders that it has already. Items show their sources, or
+ * what `sourceIds` names in their place.
+ */
+export function addNodes(scene: Scene, records: NodeRecord[], sourceIds?: Map<string, string>) {
+  if (records.some(({ partnerId }) => partnerId)) {
+    getServiceInstance<VideoSettingsService>('VideoSettingsService').validateVideoContext();
+  }
+  for (const record of records.toReversed()) {
+    const { id, display } = record;
+    if ('name' in record) scene.createFolder(record.name, { id, display });
+    else {
+      const sourceId = sourceIds?.get(record.sourceId) ?? record.sourceId;
+      const item = scene.addSource(sourceId, { id, display, select: false });
+      item.setSettings(record.settings);
+    }
+  }
+  for (const { id, parentId, partnerId } of records.toReversed()) {
+    if (parentId) scene.getNode(id)!.setParent(parentId);
+    if (partnerId) getCollections().createNodeMapEntry(scene.id, id, partnerId);
+  }
+}

@@ -1,0 +1,226 @@
+import type { EditMenuOptions } from 'services/editor';
+import { $t } from 'services/i18n';
+import { showMessageBox } from 'services/message-boxes';
+import type { SceneItem } from 'services/scenes';
+import type { Selection } from 'services/selection';
+import type { Source } from 'services/sources';
+import { chooseFile } from 'shell/client/files';
+import { Services } from 'views/services';
+import { Menu, type MenuEntry } from 'views/shared/menus/menu';
+import { FiltersMenu } from './filters-menu';
+import { GroupMenu } from './group-menu';
+import { ProjectorMenu } from './projector-menu';
+import { getGlobalSelection, running } from './selection-actions';
+import { SourceTransformMenu } from './source-transform-menu';
+import {
+  BlendingMethodMenu,
+  BlendingModeMenu,
+  DeinterlacingModeMenu,
+  ScaleFilteringMenu,
+} from './value-menus';
+
+/** An item and its partner count as one. */
+function isMultiple(selection: Selection): boolean {
+  const count = selection.getNodes().length;
+  const [first, second] = selection.getItems();
+  const isPair = second && first.sourceId === second.sourceId && first.display !== second.display;
+  return count > (isPair ? 2 : 1);
+}
+
+/** The context menu of the previews, the list of sources and the mixer. It is built for one showing. */
+export class EditMenu extends Menu {
+  private readonly selection = getGlobalSelection();
+  private readonly isMultiple = isMultiple(this.selection);
+
+  constructor(private readonly options: EditMenuOptions) {
+    super();
+    const { selectedSceneId = '', showSceneItemMenu, showAudioMixerMenu } = options;
+    const source = this.findSource();
+    if (Services.ScenesService.views.getScene(selectedSceneId)) this.addPasting();
+    if (showSceneItemMenu) this.addSelectionEntries();
+    if (this.selection.isSceneFolder()) this.addFolderRenaming();
+    if (source) this.addSourceEntries(source);
+    else if (!showSceneItemMenu) this.addLocking();
+    this.addViewEntries();
+    this.addHistory();
+    if (showAudioMixerMenu && source) this.addMixerEntries(source);
+  }
+
+  private findSource(): Source | null {
+    const { selectedSourceId, showSceneItemMenu } = this.options;
+    if (selectedSourceId) return Services.SourcesService.views.getSource(selectedSourceId);
+    const isOneItem = showSceneItemMenu && this.selection.isSceneItem();
+    return isOneItem ? this.selection.getSources()[0] : null;
+  }
+
+  private add(label: string, click: () => void, more?: MenuEntry) {
+    this.append({ label, click, ...more });
+  }
+
+  private addSubmenu(label: string, { menu }: Menu) {
+    this.append({ label, submenu: menu });
+  }
+
+  private separate() {
+    this.append({ type: 'separator' });
+  }
+
+  private addPasting() {
+    const { views, actions } = Services.ClipboardService;
+    this.add($t('Paste (Reference)'), () => actions.paste(), {
+      enabled: views.hasData(),
+      accelerator: 'CommandOrControl+V',
+    });
+    this.add($t('Paste (Duplicate)'), () => actions.paste(true), { enabled: views.canDuplicate() });
+  }
+
+  private addSelectionEntries() {
+    const { selection } = this;
+    this.add($t('Copy'), () => Services.ClipboardService.actions.copy(), {
+      accelerator: 'CommandOrControl+C',
+    });
+    this.add($t('Select All'), () => selection.selectAll(), { accelerator: 'CommandOrControl+A' });
+    this.add($t('Invert Selection'), () => selection.invert());
+    this.separate();
+    this.addSubmenu($t('Transform'), new SourceTransformMenu(this.options.display));
+    this.addSubmenu('Group', new GroupMenu());
+    this.separate();
+    this.addSubmenu($t('Scale Filtering'), new ScaleFilteringMenu());
+    this.addSubmenu($t('Blending Mode'), new BlendingModeMenu());
+    this.addSubmenu($t('Blending Method'), new BlendingMethodMenu());
+
+    const item = selection.getScene()?.getItem(selection.getLastSelectedId() ?? '');
+    if (!item) return;
+    if (item.async) {
+      this.addSubmenu($t('Deinterlacing'), new DeinterlacingModeMenu());
+      this.separate();
+    }
+    this.addVisibility(item);
+    if (item.propertiesManagerType === 'widget') {
+      this.add($t('Export Widget'), () => void this.exportWidget(item));
+    }
+  }
+
+  private addVisibility(item: SceneItem) {
+    if (this.isMultiple) {
+      this.add($t('Show'), running('HideItemsCommand', this.selection, false));
+      this.add($t('Hide'), running('HideItemsCommand', this.selection, true));
+      return;
+    }
+    const { visible, streamVisible, recordingVisible } = item;
+    this.add(
+      visible ? $t('Hide') : $t('Show'),
+      running('HideItemsCommand', item.getSelection(), visible),
+    );
+    if (!Services.StreamingService.state.selectiveRecording) return;
+    this.add(streamVisible ? $t('Hide on Stream') : $t('Show on Stream'), () =>
+      item.setStreamVisible(!streamVisible),
+    );
+    this.add(recordingVisible ? $t('Hide on Recording') : $t('Show on Recording'), () =>
+      item.setRecordingVisible(!recordingVisible),
+    );
+  }
+
+  private async exportWidget({ id }: SceneItem) {
+    const filters = [{ name: 'Widget File', extensions: ['widget'] }];
+    const path = await chooseFile({ kind: 'save', filters });
+    if (!path) return;
+    const isVertical = this.options.display === 'vertical';
+    const partnerId = isVertical ? Services.DualOutputService.views.getDualOutputNodeId(id) : id;
+    Services.WidgetsService.actions.saveWidgetFile(path, partnerId ?? id);
+  }
+
+  private addFolderRenaming() {
+    const { sceneId } = this.selection;
+    const renameId = this.selection.getFolders()[0].id;
+    this.add($t('Rename'), () =>
+      Services.ScenesService.actions.showNameFolder({ sceneId, renameId }),
+    );
+  }
+
+  private addSourceEntries(source: Source) {
+    const { ScenesService, SourcesService, SourceFiltersService, AudioService } = Services;
+    const { sourceId, type } = source;
+    this.add($t('Remove'), () => void this.remove(source), { accelerator: 'Delete' });
+    if (type === 'browser_source') {
+      this.add($t('Interact'), () => SourcesService.actions.showInteractWindow(sourceId));
+    }
+    if (this.isMultiple) return;
+
+    this.add($t('Rename'), () =>
+      type === 'scene'
+        ? ScenesService.actions.showNameScene({ rename: sourceId })
+        : SourcesService.actions.showRenameSource(sourceId),
+    );
+    const count = SourceFiltersService.views.filtersBySourceId(sourceId).length;
+    this.addSubmenu(`${$t('Filters')}${count > 0 ? ` (${count})` : ''}`, new FiltersMenu(sourceId));
+    const showProperties = () =>
+      this.options.showAudioMixerMenu || !source.video
+        ? AudioService.actions.showAdvancedSettings(sourceId)
+        : SourcesService.actions.showSourceProperties(sourceId);
+    this.add($t('Properties'), showProperties, { enabled: source.hasProps() });
+  }
+
+  private async remove({ sourceId, channel }: Source) {
+    const { SelectionService, ScenesService, EditorCommandsService } = Services;
+    const { executeCommand } = EditorCommandsService.actions.return;
+    if (this.options.showSceneItemMenu) return SelectionService.actions.removeSelected();
+    if (channel) {
+      const answer = await showMessageBox({
+        type: 'warning',
+        message: $t('This source will be removed from all of your scenes'),
+        buttons: [$t('Cancel'), $t('OK')],
+        cancelId: 0,
+      });
+      if (answer === 1) await executeCommand('RemoveSourceCommand', sourceId);
+      return;
+    }
+    const scene = ScenesService.views.activeScene;
+    const items = scene?.getSelection(scene.items.filter(item => item.sourceId === sourceId));
+    if (items?.getSize()) await executeCommand('RemoveNodesCommand', items);
+  }
+
+  private addLocking() {
+    const { actions } = Services.ScenesService;
+    this.separate();
+    this.add($t('Lock Sources'), () => actions.setLockOnAllScenes(true));
+    this.add($t('Unlock Sources'), () => actions.setLockOnAllScenes(false));
+  }
+
+  private addViewEntries() {
+    const { state, actions } = Services.CustomizationService;
+    const { performanceMode } = state;
+    this.separate();
+    if (this.options.display !== 'vertical' && this.selection.getItems('vertical').length === 0) {
+      this.addSubmenu($t('Projector'), new ProjectorMenu());
+    }
+    this.add(
+      $t('Performance Mode'),
+      () => actions.setSettings({ performanceMode: !performanceMode }),
+      {
+        type: 'checkbox',
+        checked: performanceMode,
+      },
+    );
+  }
+
+  private addHistory() {
+    const { state, actions } = Services.EditorCommandsService;
+    const [undo, redo] = [state.undoMetadata.at(-1), state.redoMetadata.at(-1)];
+    this.separate();
+    this.add($t('Undo %{action}', { action: undo?.description ?? '' }), () => actions.undo(), {
+      enabled: undo !== undefined,
+      accelerator: 'CommandOrControl+Z',
+    });
+    this.add($t('Redo %{action}', { action: redo?.description ?? '' }), () => actions.redo(), {
+      enabled: redo !== undefined,
+      accelerator: 'CommandOrControl+Y',
+    });
+  }
+
+  private addMixerEntries({ sourceId }: Source) {
+    this.separate();
+    this.add($t('Hide'), running('HideMixerSourceCommand', sourceId));
+    this.add($t('Unhide All'), running('UnhideMixerSourcesCommand'));
+  }
+}
