@@ -91,8 +91,13 @@ export class RecordingModeService extends PersistentStatefulService<RecordingMod
   }
 
   setUpRecordingFirstTimeSetup() {
+    this.setRecordingLayout();
     this.addRecordingCapture();
     this.setRecordingEncoder();
+  }
+
+  setRecordingLayout() {
+    this.setup.setLayout();
   }
 
   addRecordingCapture() {

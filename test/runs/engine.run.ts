@@ -3,7 +3,7 @@ import { mkdirSync, readdirSync, readFileSync, rmSync, statSync, writeFileSync }
 import { join } from 'node:path';
 import { setImmediate } from 'node:timers/promises';
 import { promisify } from 'node:util';
-import { createCanvas, loadImage } from '@napi-rs/canvas';
+import { createCanvas } from '@napi-rs/canvas';
 import {
   createCanvasContext,
   setValue,
@@ -12,6 +12,7 @@ import {
   startEngine,
 } from 'test/helpers/engine';
 import { eventually } from 'test/helpers/eventually';
+import { inspectFilm, readPicture } from 'test/helpers/film';
 import { makeFolder } from 'test/helpers/folder';
 import { RtmpServer } from 'test/stand-ins/rtmp-server';
 import { sleep } from 'util/time';
@@ -114,42 +115,11 @@ const expectedColors = [
   { what: 'nothing where it was cropped', x: 500, y: 270, color: blue },
 ];
 
-async function inspect(path: string) {
-  const { stdout } = await run('ffprobe', [
-    ...['-v', 'error', '-count_frames', '-of', 'json', '-show_format', '-show_streams'],
-    `file:${path}`,
-  ]);
-  const { streams, format } = JSON.parse(stdout);
-  const find = (type: string) =>
-    streams.find((stream: { codec_type: string }) => stream.codec_type === type);
-  const picture = find('video');
-  return {
-    codecs: [picture.codec_name, find('audio').codec_name],
-    size: [picture.width, picture.height],
-    frames: Number(picture.nb_read_frames),
-    length: Number(format.duration),
-  };
-}
-
 /** The colours that differ from what the scene should show, in the middle of the file. */
 async function findWrongColors(path: string) {
-  const picture = `${path}.png`;
-  await run('ffmpeg', [
-    '-v',
-    'error',
-    '-y',
-    '-ss',
-    '1.5',
-    '-i',
-    `file:${path}`,
-    '-frames:v',
-    '1',
-    picture,
-  ]);
-  const context = createCanvas(canvas.width, canvas.height).getContext('2d');
-  context.drawImage(await loadImage(picture), 0, 0);
+  const colorAt = await readPicture(path, 1.5);
   return expectedColors.flatMap(({ what, x, y, color }) => {
-    const [r, g, b] = context.getImageData(x, y, 1, 1).data;
+    const [r, g, b] = colorAt(x, y);
     const distance = Math.max(Math.abs(r - color.r), Math.abs(g - color.g), Math.abs(b - color.b));
     return distance > 12 ? [`${what}: ${r}, ${g}, ${b}`] : [];
   });
@@ -192,7 +162,7 @@ test('one scene is recorded, streamed and kept as a replay at the same time', as
     replay: NodeObs.OBS_service_getLastReplay(),
   };
   for (const [name, path] of Object.entries(results)) {
-    const found = await inspect(path);
+    const found = await inspectFilm(path);
     expect(found, name).toMatchObject({ codecs: ['h264', 'aac'], size: [width, height] });
     expect(found.length, `length of ${name}`).toBeGreaterThan(seconds - 0.5);
     expect(found.length, `length of ${name}`).toBeLessThan(seconds + 6);
@@ -285,6 +255,6 @@ test('a recording that the death of the engine cuts off is announced with its le
     'stop -4',
     'wrote 0',
   ]);
-  const { length } = await inspect(NodeObs.OBS_service_getLastRecording());
+  const { length } = await inspectFilm(NodeObs.OBS_service_getLastRecording());
   expect(durationMs! / 1000).toBeCloseTo(length, 2);
 });

@@ -125,6 +125,7 @@ declare module 'x11' {
       keyboardMode: number,
       callback: Callback<number>,
     ): void;
+    SetScreenSaver(seconds: number, interval: number, blanking: number, exposures: number): void;
     QueryPointer(
       window: number,
       callback: Callback<{ rootX: number; rootY: number; keyMask: number }>,
@@ -272,6 +273,8 @@ declare module 'x11' {
   }
 
   export interface ScreenSaver {
+    State: { On: number };
+    QueryInfo(drawable: number, callback: Callback<{ state: number }>): void;
     Suspend(suspend: boolean): void;
   }
 

@@ -1,0 +1,81 @@
+import type { LayoutService } from 'services/layout';
+import { startOutputs } from 'services/streaming/streaming.fixture';
+import { afterEach, expect, test, vi } from 'vitest';
+import type { RecordingModeService } from '.';
+import { formatTimestamp } from './timestamps';
+
+const day = 86_400_000;
+
+afterEach(() => vi.unstubAllEnvs());
+
+async function start() {
+  const outputs = await startOutputs(() => [import('services/layout')]);
+  const mode = outputs.getService<RecordingModeService>('RecordingModeService');
+  const listFiles = () => mode.views.sortedRecordings.map(({ filename }) => filename);
+  return { ...outputs, mode, listFiles };
+}
+
+test.each([
+  ['Europe/Berlin', '2024-05-01T21:04:33+02:00'],
+  ['America/St_Johns', '2024-05-01T16:34:33-02:30'],
+])('a timestamp is the local time in %s', (zone, expected) => {
+  vi.stubEnv('TZ', zone);
+  expect(formatTimestamp(Date.UTC(2024, 4, 1, 19, 4, 33, 900))).toBe(expected);
+});
+
+test('every finished file is in the history, until that is long and the file is old', async () => {
+  const { mode, finishFile, listFiles, notifications } = await start();
+  for (let number = 1; number <= 29; number++) finishFile(`/videos/${number}.mp4`);
+  expect(listFiles().slice(0, 2)).toEqual(['/videos/29.mp4', '/videos/28.mp4']);
+  expect(notifications.lastNotification?.action).toMatchObject({
+    method: 'showRecordingHistory',
+    params: { resource: 'RecordingModeService' },
+  });
+
+  vi.setSystemTime(Date.now() + 31 * day);
+  mode.pruneRecordingEntries();
+  expect(listFiles()).toHaveLength(29);
+  finishFile('/videos/new.mp4');
+  vi.setSystemTime(Date.now() + 3 * day);
+  mode.pruneRecordingEntries();
+  expect(listFiles()).toEqual(['/videos/new.mp4']);
+  const [{ timestamp }] = mode.views.sortedRecordings;
+  expect(mode.views.formattedTimestamp(timestamp)).toBe('3 days ago');
+});
+
+test('the first setup arranges the editor, captures the screen and chooses an encoder', async () => {
+  const { mode, scene, settings, getService } = await start();
+  settings.setSettingValue('Output', 'RecFormat', 'mkv');
+  settings.setSettingValue('Output', 'Mode', 'Advanced');
+  mode.setUpRecordingFirstTimeSetup();
+  expect(getService<LayoutService>('LayoutService').views.currentTab).toMatchObject({
+    currentLayout: 'Classic',
+    slottedElements: { Display: { slot: '1' }, Mixer: { slot: '4' } },
+    resizes: { bar1: 0.3 },
+  });
+  expect(scene.getItems().map(({ type }) => type)).toEqual(['screen_capture']);
+  expect(settings.views.values.Output).toMatchObject({
+    Mode: 'Simple',
+    RecQuality: 'Small',
+    RecEncoder: 'x264',
+    RecFormat: 'mp4',
+  });
+});
+
+test.each([
+  { wait: 9000, transform: { position: { x: 20, y: 700 }, scale: { x: 0.75, y: 0.75 } } },
+  { wait: 11_000, transform: { position: { x: 0, y: 0 }, scale: { x: 1, y: 1 } } },
+])('a webcam that tells its size after $wait ms', async ({ wait, transform }) => {
+  const { scene, sources } = await start();
+  const { FirstTimeSetup } = await import('./first-time-setup');
+  void new FirstTimeSetup().addWebcam();
+  await vi.advanceTimersByTimeAsync(2000);
+  const [item] = scene.getItems();
+  const tellSize = (width: number, height: number) =>
+    sources.sourceUpdated.next({ ...item.getSource().getModel(), width, height });
+  tellSize(0, 0);
+  await vi.advanceTimersByTimeAsync(wait);
+  tellSize(640, 480);
+  tellSize(1280, 720);
+  expect(item.transform).toMatchObject(transform);
+});

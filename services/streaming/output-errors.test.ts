@@ -1,0 +1,68 @@
+import type { WindowsService } from 'services/windows';
+import { expect, test, vi } from 'vitest';
+import { collect, startOutputs } from './streaming.fixture';
+
+test('somebody who is logged out hears of the stream key only when the stream fails', async () => {
+  const outputs = await startOutputs();
+  for (const [output, failure, title, message] of [
+    ['stream', { code: -2 }, 'Streaming Error', 'Failed to connect to the streaming server'],
+    ['stream', { code: -4 }, 'Streaming Error', 'confirm your server url and stream key'],
+    ['recording', { code: -7 }, 'Recording Error', 'not sufficient disk space'],
+    ['recording', { code: -4, error: 'It broke' }, 'Recording Error', 'settings.\n\nIt broke'],
+    ['replayBuffer', { code: -4 }, 'Replay Buffer Error', 'An unknown Replay Buffer error'],
+  ] as const) {
+    outputs[output]('stop', failure);
+    expect(outputs.boxes.boxes).toMatchObject([
+      { title, message: expect.stringContaining(message), buttons: ['OK'] },
+    ]);
+    await outputs.press('OK');
+  }
+  outputs.recording('writing_error', { code: -4 });
+  expect(outputs.boxes.boxes).toEqual([]);
+});
+
+test('one box is open at a time; later errors are only reported', async () => {
+  const { streaming, stream, recording, boxes, press, logIn, sent } = await startOutputs();
+  logIn('twitch');
+  const reports = collect(streaming.streamErrorCreated);
+  stream('stop', { code: -4, error: JSON.stringify({ platform: 'tiktok', code: 5 }) });
+  await press('More');
+  recording('stop', { code: -4, error: 'It broke' });
+  expect(boxes.boxes).toMatchObject([{ message: 'Error Code: 5' }]);
+  expect(reports).toEqual([expect.stringContaining('to Tiktok'), '-4 Error: It broke']);
+
+  await press('OK');
+  recording('stop', { code: -65 });
+  await press('Learn More');
+  expect(sent).toContainEqual(['open-external', expect.stringContaining('driver')]);
+  expect(reports).toHaveLength(2);
+});
+
+test('an error of going live is stored with its message, shown, and ends with the stream', async () => {
+  const { streaming, stream, boxes, logIn, getService } = await startOutputs();
+  const { createStreamError } = await import('./stream-error');
+  vi.spyOn(console, 'error').mockReturnValue();
+  logIn('twitch');
+  const changes = collect(streaming.streamInfoChanged);
+  const error = createStreamError('PLATFORM_REQUEST_FAILED', { status: 403 }, 'No title');
+  error.type = 'SETTINGS_UPDATE_FAILED';
+  streaming.setError(error, 'twitch');
+  expect(streaming.views.error).toEqual({
+    type: 'SETTINGS_UPDATE_FAILED',
+    message: 'The request to the platform failed',
+    details: 'No title',
+    status: 403,
+    platform: 'twitch',
+  });
+  await vi.advanceTimersByTimeAsync(0);
+  expect(changes).toHaveLength(1);
+  const windows = getService<WindowsService>('WindowsService');
+  expect(windows.state.child.componentName).toBe('GoLiveWindow');
+
+  streaming.SET_CHECKLIST_ITEM('startVideoTransmission', 'done');
+  streaming.resetError();
+  expect(streaming.views.info).toMatchObject({ error: null, lifecycle: 'live' });
+  stream('stop', { code: -4, error: '{}' });
+  expect(streaming.views.lifecycle).toBe('empty');
+  expect(boxes.boxes[0].message).toMatch(/^The request to the platform failed. No title. Unknown/);
+});

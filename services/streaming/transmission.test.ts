@@ -1,0 +1,172 @@
+import type { GrowService } from 'services/grow';
+import type { RecordingModeService } from 'services/recording-mode';
+import type { WindowsService } from 'services/windows';
+import { expect, test, vi } from 'vitest';
+import { collect, startOutputs } from './streaming.fixture';
+
+type Outputs = Awaited<ReturnType<typeof startOutputs>>;
+
+const isDisplayAwake = ({ sent }: Outputs) =>
+  sent.findLast(([channel]) => channel === 'display-awake')?.[1] ?? false;
+
+test.each([
+  { keeps: false, alsoStopped: ['stopRecording', 'stopReplayBuffer false'] },
+  { keeps: true, alsoStopped: [] },
+])('recording and replay buffer start with the stream; kept: $keeps', async row => {
+  const outputs = await startOutputs();
+  const { streaming, stream, takeOrders } = outputs;
+  outputs.settings.setSettingsPatch({
+    Output: { RecRB: true },
+    General: {
+      RecordWhenStreaming: true,
+      ReplayBufferWhileStreaming: true,
+      KeepRecordingWhenStreamStops: row.keeps,
+      KeepReplayBufferStreamStops: row.keeps,
+    },
+  });
+  const statuses = collect(streaming.streamingStatusChange);
+  await streaming.toggleStreaming();
+  expect(takeOrders()).toEqual(['startStreaming', 'startRecording', 'startReplayBuffer']);
+  stream('starting activate start');
+  outputs.recording('starting start');
+  outputs.replayBuffer('starting start');
+  expect(isDisplayAwake(outputs)).toBe(true);
+
+  await streaming.toggleStreaming();
+  expect(takeOrders()).toEqual(['stopStreaming false', ...row.alsoStopped]);
+  stream('stopping deactivate');
+  await streaming.toggleStreaming();
+  expect(takeOrders()).toEqual(['stopStreaming true']);
+  stream('stop');
+  expect(statuses).toEqual(['starting', 'live', 'ending', 'offline']);
+  expect(isDisplayAwake(outputs)).toBe(false);
+});
+
+test('it asks first, and starts once however often it is told to', async () => {
+  const outputs = await startOutputs();
+  const { streaming, stream, takeOrders, press, boxes } = outputs;
+  outputs.settings.setSettingsPatch({
+    General: { WarnBeforeStartingStream: true, WarnBeforeStoppingStream: true },
+  });
+  const declined = expect(streaming.finishStartStreaming()).rejects.toBeUndefined();
+  await press('Cancel');
+  await declined;
+  expect([takeOrders(), isDisplayAwake(outputs)]).toEqual([[], false]);
+
+  const starts = [streaming.finishStartStreaming(), streaming.finishStartStreaming()];
+  expect(boxes.boxes).toHaveLength(1);
+  await press('Go Live');
+  starts.push(streaming.finishStartStreaming());
+  stream('starting start');
+  await Promise.all(starts);
+  await streaming.finishStartStreaming();
+  expect([takeOrders(), boxes.boxes]).toEqual([['startStreaming'], []]);
+
+  void streaming.toggleStreaming();
+  await press('Cancel');
+  expect([takeOrders(), isDisplayAwake(outputs)]).toEqual([[], true]);
+  void streaming.toggleStreaming();
+  await press('End Stream');
+  expect(takeOrders()).toEqual(['stopStreaming false']);
+});
+
+test('a start that fails lets the display sleep, keeps the recording and allows the next', async () => {
+  const outputs = await startOutputs();
+  const { streaming, stream, takeOrders } = outputs;
+  outputs.settings.setSettingValue('General', 'RecordWhenStreaming', true);
+  outputs.recording('starting start');
+  const start = streaming.toggleStreaming(undefined, true);
+  stream('starting');
+  stream('stop', { code: -2 });
+  await expect(start).rejects.toThrow();
+  expect(isDisplayAwake(outputs)).toBe(false);
+  await streaming.toggleStreaming();
+  expect(takeOrders()).toEqual(['startStreaming', 'startStreaming']);
+});
+
+test('who only records cannot go live', async () => {
+  const { streaming, takeOrders, getService } = await startOutputs();
+  getService<RecordingModeService>('RecordingModeService').setRecordingMode(true);
+  await streaming.toggleStreaming();
+  expect(takeOrders()).toEqual([]);
+});
+
+async function startDualOutput() {
+  const outputs = await startOutputs();
+  outputs.logIn('twitch', 'youtube');
+  outputs.dualOutput.state.dualOutputMode = true;
+  const entry = { enabled: true, useCustomFields: false };
+  outputs.streamSettings.setGoLiveSettings({
+    platforms: { twitch: entry, youtube: { ...entry, display: 'vertical' } },
+  });
+  return outputs;
+}
+
+test('in dual output the vertical stream follows the horizontal one, and counts once', async () => {
+  const { streaming, stream, verticalStream, takeOrders, getService } = await startDualOutput();
+  const incrementGoal = vi.spyOn(getService<GrowService>('GrowService'), 'incrementGoal');
+  const start = streaming.finishStartStreaming();
+  stream('starting');
+  expect(takeOrders()).toEqual(['startStreaming horizontal']);
+  stream('start');
+  expect(takeOrders()).toEqual(['startStreaming vertical']);
+  expect(streaming.state.streamingStatus).toBe('offline');
+  verticalStream('starting start');
+  await vi.advanceTimersByTimeAsync(2.9 * 3600_000);
+  await start;
+
+  void streaming.toggleStreaming();
+  expect(takeOrders()).toEqual(['stopStreaming false horizontal']);
+  stream('stopping deactivate');
+  expect(takeOrders()).toEqual(['stopStreaming false vertical']);
+  verticalStream('stopping deactivate stop');
+  expect(incrementGoal.mock.calls).toEqual([
+    ['stream_hours_per_month', 2],
+    ['stream_times_per_week', 1],
+  ]);
+});
+
+test('in dual output a failure stops both streams, and leaves nothing for the next', async () => {
+  const { streaming, stream, takeOrders } = await startDualOutput();
+  const failed = expect(streaming.finishStartStreaming()).rejects.toThrow();
+  stream('stop', { code: -2 });
+  expect(takeOrders().slice(-2)).toEqual([
+    'stopStreaming true horizontal',
+    'stopStreaming true vertical',
+  ]);
+  await vi.advanceTimersByTimeAsync(1000);
+  await failed;
+  void streaming.finishStartStreaming();
+  stream('starting start');
+  expect(takeOrders()).toEqual(['startStreaming horizontal', 'startStreaming vertical']);
+});
+
+test('dual output with nowhere to send one canvas opens the Go Live window', async () => {
+  const { streaming, streamSettings, notifications, ...outputs } = await startDualOutput();
+  streamSettings.setGoLiveSettings({ platforms: {} });
+  await streaming.toggleStreaming();
+  expect(outputs.takeOrders()).toEqual([]);
+  expect(notifications.lastNotification?.message).toContain('Set up Go Live Settings');
+  const { child } = outputs.getService<WindowsService>('WindowsService').state;
+  expect(child).toMatchObject({ componentName: 'GoLiveWindow', size: { height: 750 } });
+});
+
+test('the end of the studio waits for the last file, but not for a delay', async () => {
+  const { streaming, stream, recording, takeOrders, finishFile, settings } = await startOutputs();
+  settings.setSettingValue('Advanced', 'DelayEnable', true);
+  stream('start');
+  recording('start');
+  const onEnded = vi.fn();
+  void streaming.shutdown().then(onEnded);
+  expect(takeOrders()).toEqual(expect.arrayContaining(['stopStreaming true', 'stopRecording']));
+  stream('stopping stop');
+  recording('stopping');
+  finishFile('/videos/the part before.mp4');
+  await vi.advanceTimersByTimeAsync(5000);
+  recording('stop');
+  await vi.advanceTimersByTimeAsync(100);
+  expect(onEnded).not.toHaveBeenCalled();
+  finishFile('/videos/last.mp4');
+  await vi.advanceTimersByTimeAsync(0);
+  expect(onEnded).toHaveBeenCalled();
+});

@@ -1,0 +1,37 @@
+import { execFile } from 'node:child_process';
+import { promisify } from 'node:util';
+import { decode } from 'fast-png';
+
+const run = promisify(execFile);
+
+/** What a player finds in a file. The length is in seconds. */
+export async function inspectFilm(path: string) {
+  const { stdout } = await run('ffprobe', [
+    ...['-v', 'error', '-count_frames', '-of', 'json', '-show_format', '-show_streams'],
+    `file:${path}`,
+  ]);
+  const { streams, format } = JSON.parse(stdout);
+  const find = (type: string) =>
+    streams.find((stream: { codec_type: string }) => stream.codec_type === type);
+  const picture = find('video');
+  return {
+    codecs: [picture.codec_name, find('audio').codec_name],
+    size: [picture.width, picture.height],
+    frames: Number(picture.nb_read_frames),
+    length: Number(format.duration),
+  };
+}
+
+/** The picture at that second, as a function that gives red, green and blue of a pixel. */
+export async function readPicture(path: string, second: number) {
+  const { stdout } = await run(
+    'ffmpeg',
+    [
+      ...['-v', 'error', '-ss', `${second}`, '-i', `file:${path}`, '-frames:v', '1'],
+      ...['-pix_fmt', 'rgb24', '-c:v', 'png', '-f', 'image2pipe', '-'],
+    ],
+    { encoding: 'buffer', maxBuffer: 50e6 },
+  );
+  const { data, width } = decode(stdout);
+  return (x: number, y: number) => [0, 1, 2].map(channel => data[(y * width + x) * 3 + channel]);
+}
