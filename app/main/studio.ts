@@ -195,6 +195,11 @@ export class Studio {
     if (process.env.BUILD_MODE === 'test' || process.argv.includes('--inspect-pages')) {
       flags.push('--remote-debugging-port=0');
     }
+    // Test runs have no GPU, so the processor stands in for one.
+    const softwareGpu = '--enable-unsafe-swiftshader';
+    if (process.env.BUILD_MODE === 'test' && process.argv.includes(softwareGpu)) {
+      flags.push(softwareGpu);
+    }
     return flags;
   }
 

@@ -192,8 +192,9 @@ export class Scene {
   /** Each once, those further inside first. */
   getNestedScenes(): Scene[] {
     const found = new Map<string, Scene>();
+    const { views } = this.scenesService;
     for (const { sourceId } of this.items) {
-      const scene = this.scenesService.views.getScene(sourceId);
+      const scene = views.getScene(sourceId);
       if (!scene || found.has(sourceId)) continue;
       for (const nested of scene.getNestedScenes()) found.set(nested.id, nested);
       found.set(sourceId, scene);
@@ -207,9 +208,11 @@ export class Scene {
     return excludeScenes ? items.filter(({ type }) => type !== 'scene') : items;
   }
 
-  getNestedSources(options?: { excludeScenes?: boolean }): Source[] {
-    const sourceIds = new Set(this.getNestedItems(options).map(({ sourceId }) => sourceId));
-    return [...sourceIds].map(id => getDefined(this.sourcesService.views.getSource(id)));
+  getNestedSources({ excludeScenes = false } = {}): Source[] {
+    const items = [this, ...this.getNestedScenes()].flatMap(scene => scene.items);
+    const sourceIds = new Set(items.map(({ sourceId }) => sourceId));
+    const sources = [...sourceIds].map(id => getDefined(this.sourcesService.views.getSource(id)));
+    return excludeScenes ? sources.filter(({ type }) => type !== 'scene') : sources;
   }
 
   /** Puts the source on top. */

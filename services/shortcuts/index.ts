@@ -35,7 +35,8 @@ export class ShortcutsService extends Service {
   @ExecuteInCurrentWindow()
   listen(): () => void {
     const onKeyDown = (event: KeyboardEvent) => {
-      if (takesKeys(event.target)) return;
+      // A list or a fader that has used an arrow key doesn't also move the selection.
+      if (event.defaultPrevented || takesKeys(event.target)) return;
       if (this.navigationService.state.currentPage !== 'Studio') return;
       if (this.appService.state.loading) return;
       handlers.get(ShortcutsService.getShortcutName(event))?.();

@@ -66,6 +66,9 @@ export class UserService extends StatefulService<UserState> {
     this.SET_PRIMARY_PLATFORM(platform);
   }
 
+  /** Leads to the login. There is none yet, so nothing happens. */
+  showLogin() {}
+
   /** Logs the user of the last run in again. */
   async autoLogin() {}
 

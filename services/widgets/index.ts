@@ -1,5 +1,5 @@
 import { Service } from 'services/core';
-import { WidgetType } from './widgets-data';
+import { WidgetDisplayData, WidgetType } from './widgets-data';
 
 export * from './widgets-data';
 
@@ -9,6 +9,10 @@ interface WidgetConfig {
 
 /** Alerts, goals and chat as web pages in a scene. They can't be made yet, and have no addresses. */
 export class WidgetsService extends Service {
+  get widgetDisplayData() {
+    return WidgetDisplayData();
+  }
+
   get widgetsConfig(): Partial<Record<WidgetType, WidgetConfig>> {
     return {};
   }

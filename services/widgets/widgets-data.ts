@@ -32,6 +32,6 @@ export enum WidgetType {
 /** How the kinds are presented to a user of that platform. None is offered yet. */
 export function WidgetDisplayData(
   _platform?: PlatformName,
-): Partial<Record<WidgetType, { name: string }>> {
+): Partial<Record<WidgetType, { name: string; icon: string }>> {
   return {};
 }

@@ -4,6 +4,7 @@ import type { CSSProperties } from 'react';
 import { $t } from 'services/i18n';
 import { useStoreState } from 'views/hooks/use-store-state';
 import { Services } from 'views/services';
+import { recordDualOutputUse } from './dual-output-use';
 import { IconButton } from './IconButton';
 import { CheckboxInput } from './inputs/CheckboxInput';
 import { confirmAsync } from './modals';
@@ -21,17 +22,6 @@ interface DualOutputToggleProps {
 
 const offerToDisable = (title: string, content: string) =>
   confirmAsync({ title, content, closable: true, okText: $t('Disable'), cancelText: $t('Close') });
-
-function recordSwitchingOn() {
-  const { StreamingService, TikTokService, UsageStatisticsService } = Services;
-  UsageStatisticsService.actions.recordFeatureUsage('DualOutput');
-  UsageStatisticsService.actions.recordAnalyticsEvent('DualOutput', {
-    type: 'ToggleOnDualOutput',
-    source: 'GoLiveWindow',
-    platforms: StreamingService.views.linkedPlatforms,
-    tiktokStatus: TikTokService.scope,
-  });
-}
 
 async function switchDualOutput() {
   const { DualOutputService, StreamingService, TransitionsService } = Services;
@@ -54,7 +44,7 @@ async function switchDualOutput() {
   } else {
     const turnsOn = !DualOutputService.views.dualOutputMode;
     DualOutputService.actions.setDualOutputModeIfPossible(turnsOn, true, true);
-    if (turnsOn) recordSwitchingOn();
+    if (turnsOn) recordDualOutputUse('GoLiveWindow');
   }
 }
 

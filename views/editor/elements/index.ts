@@ -1,4 +1,7 @@
 import StudioEditor from 'views/root/studio-editor/StudioEditor';
+import { Mixer } from '../mixer/Mixer';
+import { SceneSelectorElement } from '../scene-selector/SceneSelector';
+import { SourceSelectorElement } from '../source-selector/SourceSelector';
 import { LegacyEvents, MiniFeed } from './EventPanels';
 import { RecordingPreview, StreamPreview } from './OutputPreview';
 import { createElementView, type ElementView } from './use-base-element';
@@ -8,6 +11,9 @@ export const elements: Record<string, ElementView | undefined> = {
   Display: createElementView(StudioEditor),
   LegacyEvents,
   MiniFeed,
+  Mixer,
   RecordingPreview,
+  SceneSelectorElement,
+  SourceSelectorElement,
   StreamPreview,
 };

@@ -1,0 +1,64 @@
+import { useState } from 'react';
+import { $t } from 'services/i18n';
+import { useRealmObject } from 'views/hooks/use-realm-object';
+import { useStoreState } from 'views/hooks/use-store-state';
+import { Services } from 'views/services';
+import { IconButton } from 'views/shared/IconButton';
+import { Menu } from 'views/shared/menus/menu';
+import { Scrollable } from 'views/shared/Scrollable';
+import { createElementView } from '../elements/use-base-element';
+import { EmptyList, PanelHeader, PanelSpacer, PanelTitle } from '../panel/Panel';
+import { GLVolmeters } from './gpu/GLVolmeters';
+import styles from './Mixer.module.css';
+import { MixerItem } from './MixerItem';
+import { getShownSourceIds } from './shown-sources';
+
+function showListMenu() {
+  const menu = new Menu();
+  menu.append({
+    label: $t('Unhide All'),
+    click: () => Services.EditorCommandsService.actions.executeCommand('UnhideMixerSourcesCommand'),
+  });
+  menu.popup();
+}
+
+function MixerPanel() {
+  const { AudioService, CustomizationService } = Services;
+  const sourceIds = useStoreState(getShownSourceIds);
+  const { performanceMode } = useRealmObject(CustomizationService.state);
+  const [hasGpu, setHasGpu] = useState(true);
+  return (
+    <>
+      <PanelHeader>
+        <PanelTitle
+          tooltip={$t('Monitor audio levels. If the bars are moving you are outputting audio.')}
+        >
+          {$t('Mixer')}
+        </PanelTitle>
+        <PanelSpacer />
+        <IconButton
+          icon="icon-settings"
+          title={$t('Open advanced audio settings')}
+          placement="left"
+          large
+          onClick={() => AudioService.actions.showAdvancedSettings()}
+        />
+      </PanelHeader>
+      <Scrollable className="studio-controls-selector" onContextMenu={showListMenu}>
+        {sourceIds.length === 0 ? (
+          <EmptyList>{$t('Sources with sound appear here.')}</EmptyList>
+        ) : (
+          <div className={styles.rows}>
+            {hasGpu && !performanceMode && <GLVolmeters onFailure={() => setHasGpu(false)} />}
+            {sourceIds.map(id => (
+              <MixerItem key={id} audioSourceId={id} volmetersEnabled={!hasGpu} />
+            ))}
+          </div>
+        )}
+      </Scrollable>
+    </>
+  );
+}
+
+/** A fader and a meter for each source that is heard in the active scene. */
+export const Mixer = createElementView(MixerPanel, { x: 150, y: 120 });

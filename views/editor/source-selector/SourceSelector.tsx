@@ -1,0 +1,92 @@
+import { App } from 'antd';
+import { useEffect, useMemo } from 'react';
+import { $t } from 'services/i18n';
+import { useStoreState } from 'views/hooks/use-store-state';
+import { AuthModal } from 'views/shared/AuthModal';
+import { HelpTip } from 'views/shared/HelpTip';
+import { Translate } from 'views/shared/Translate';
+import { useController, useOnCreate } from 'views/store';
+import { createElementView } from '../elements/use-base-element';
+import { EmptyList, tipPosition } from '../panel/Panel';
+import { RowTree } from '../panel/RowTree';
+import { SourceSelectorController, SourceSelectorCtx } from './controller';
+import { getFolderIcon, getNodeLinks } from './node-data';
+import { StudioControls } from './StudioControls';
+import { TreeNode } from './TreeNode';
+
+const FolderHelpTip = () => (
+  <HelpTip
+    title={$t('Folder Expansion')}
+    dismissableKey="SourceSelectorFolders"
+    position={tipPosition}
+  >
+    <Translate
+      message={$t('Wondering how to expand your folders? Just click on the <icon></icon> icon')}
+    >
+      <i slot="icon" className={getFolderIcon(false)} />
+    </Translate>
+  </HelpTip>
+);
+
+function ItemsTree() {
+  const controller = useController(SourceSelectorCtx);
+  const links = useStoreState(getNodeLinks);
+  const { selectedIds, lastSelectedId } = useStoreState(() => ({
+    selectedIds: controller.selectionItemIds,
+    lastSelectedId: controller.lastSelectedId,
+  }));
+  const expandedIds = controller.store.useState(state => state.expandedFoldersIds);
+  const rowToReveal = controller.store.useState(state => state.rowToReveal);
+  const entries = useMemo(() => controller.getTreeData(links), [controller, links]);
+
+  // biome-ignore lint/correctness/useExhaustiveDependencies: follows the selection
+  useEffect(() => controller.expandSelectedFolders(), [lastSelectedId]);
+
+  return (
+    <>
+      <RowTree
+        name="sources"
+        label={$t('Sources')}
+        entries={entries}
+        renderRow={id => <TreeNode id={id} />}
+        selectedKeys={selectedIds}
+        openKeys={expandedIds}
+        reveal={rowToReveal}
+        onChoose={controller.makeActive}
+        onOpen={controller.sourceProperties}
+        onToggle={controller.toggleFolder}
+        onMenu={controller.showContextMenu}
+        onDrop={controller.handleSort}
+      >
+        <EmptyList>{$t('This scene is empty. Add a source, or drop a file here.')}</EmptyList>
+      </RowTree>
+      {links.some(({ isFolder }) => isFolder) && <FolderHelpTip />}
+    </>
+  );
+}
+
+function LoginPrompt() {
+  const { store, handleShowModal, handleAuth } = useController(SourceSelectorCtx);
+  return (
+    <AuthModal
+      prompt={$t('Please log in to enable dual output. Would you like to log in now?')}
+      showModal={store.useState(state => state.showModal)}
+      {...{ handleShowModal, handleAuth }}
+    />
+  );
+}
+
+function SourceSelector() {
+  const { message } = App.useApp();
+  const controller = useOnCreate(() => new SourceSelectorController(message.error));
+  return (
+    <SourceSelectorCtx value={controller}>
+      <StudioControls />
+      <ItemsTree />
+      <LoginPrompt />
+    </SourceSelectorCtx>
+  );
+}
+
+/** The folders and items of the active scene. */
+export const SourceSelectorElement = createElementView(SourceSelector, { x: 200, y: 120 });

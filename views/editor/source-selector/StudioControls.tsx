@@ -1,0 +1,56 @@
+import { $t } from 'services/i18n';
+import { useStoreState } from 'views/hooks/use-store-state';
+import { IconButton } from 'views/shared/IconButton';
+import { useController } from 'views/store';
+import { PanelHeader, PanelSpacer, PanelTitle } from '../panel/Panel';
+import { SourceSelectorCtx } from './controller';
+
+/** The header of the source tree. */
+export function StudioControls() {
+  const controller = useController(SourceSelectorCtx);
+  const { dualOutputTitle, isDualOutputActive, isSelective, isLocked } = useStoreState(() => ({
+    dualOutputTitle: controller.dualOutputTitle,
+    isDualOutputActive: controller.isDualOutputActive,
+    isSelective: controller.selectiveRecordingEnabled,
+    isLocked: controller.selectiveRecordingLocked,
+  }));
+  return (
+    <PanelHeader>
+      <PanelTitle tooltip={$t('The building blocks of your scene. Also contains widgets.')}>
+        {$t('Sources')}
+      </PanelTitle>
+      <IconButton
+        icon="icon-add-circle"
+        title={$t('Add a new Source to your Scene. Includes widgets.')}
+        placement="bottomLeft"
+        large
+        onClick={controller.addSource}
+      />
+      <PanelSpacer />
+      <IconButton
+        icon="icon-dual-output"
+        title={dualOutputTitle}
+        placement="bottomRight"
+        large
+        active={isDualOutputActive}
+        onClick={controller.toggleDualOutput}
+      />
+      <IconButton
+        icon="icon-smart-record"
+        title={$t('Toggle Selective Recording')}
+        placement="bottomRight"
+        large
+        active={isSelective}
+        aria-disabled={isLocked}
+        onClick={controller.toggleSelectiveRecording}
+      />
+      <IconButton
+        icon="icon-add-folder"
+        title={$t('Add a Group so you can move multiple Sources at the same time.')}
+        placement="bottomRight"
+        large
+        onClick={controller.addFolder}
+      />
+    </PanelHeader>
+  );
+}
