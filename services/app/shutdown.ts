@@ -19,6 +19,9 @@ import type { VideoSettingsService } from 'services/video-settings';
 import type { WindowsService } from 'services/windows';
 import { attempt } from './steps';
 
+/** Steps that may take longer than others: a recording of hours is read through for its index. */
+const limits: Record<string, number | undefined> = { 'Completing the recording': 120_000 };
+
 /** Puts everything in order before the worker ends. No failure keeps the steps after it from running. */
 export class Shutdown {
   @Inject() private streamAvatarService!: StreamAvatarService;
@@ -40,6 +43,7 @@ export class Shutdown {
   @Inject() private tcpServerService!: TcpServerService;
 
   async run(onStarted: () => void) {
+    let outputsEnded: Promise<void> | undefined;
     const steps: Record<string, () => unknown> = {
       'Closing the control API': () => this.tcpServerService.stopListening(),
       'Telling the engine': () => NodeObs.InitShutdownSequence(),
@@ -48,13 +52,17 @@ export class Shutdown {
       'Noting the shutdown': () => this.crashReporterService.beginShutdown(),
       'Telling the views': onStarted,
       'Freeing the keys': () => this.keyListenerService.shutdown(),
-      'Ending the outputs': () => this.streamingService.shutdown(),
+      // Before their scene is taken apart. The scenes are saved while the last file is completed.
+      'Stopping the outputs': () => {
+        outputsEnded = this.streamingService.shutdown();
+      },
       'Unloading apps': () => this.platformAppsService.unloadAllApps(),
       'Sending the last statistics': () => this.usageStatisticsService.flushEvents(),
       'Closing the windows': () => this.windowsService.shutdown(),
       'Ending the calls of windows': () => this.ipcServerService.stopListening(),
       "Keeping the user's session": () => this.userService.flushUserSession(),
       'Saving the scenes': () => this.sceneCollectionsService.deinitialize(),
+      'Completing the recording': () => outputsEnded,
       'Ending the monitoring': () => this.performanceService.stop(),
       'Releasing the transitions': () => this.transitionsService.shutdown(),
       'Releasing the canvases': () => this.videoSettingsService.shutdown(),
@@ -68,6 +76,6 @@ export class Shutdown {
       'Ending the engine': () => IPC.disconnect(),
       'Noting the clean exit': () => this.crashReporterService.endShutdown(),
     };
-    for (const [name, step] of Object.entries(steps)) await attempt(name, step);
+    for (const [name, step] of Object.entries(steps)) await attempt(name, step, limits[name]);
   }
 }
