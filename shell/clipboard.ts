@@ -1,5 +1,5 @@
 import { fileURLToPath } from 'node:url';
-import type { AtomName, XServer } from 'util/desktop/x-server';
+import { type AtomName, reply, type XServer } from 'util/desktop/x-server';
 import { Mutex } from 'util/mutex';
 import type { ClipboardContent } from './types';
 
@@ -45,6 +45,11 @@ export class Clipboard {
       setTimeout(resolve, Math.max(0, deadline - performance.now()), false).unref();
       server.client.ConvertSelection(window, clipboard, server.atom(format), clipboard, now);
     });
-    return isDelivered ? (await server.readProperty(window, 'CLIPBOARD')).toString() : '';
+    if (!isDelivered) return '';
+    const { type, data } = await reply<{ type: number; data: Buffer }>(done =>
+      server.client.GetProperty(0, window, clipboard, 0, 0, 1 << 20, done),
+    );
+    // Content of the size of a book is only announced, to be fetched in pieces. We do without it.
+    return type === server.atom('INCR') ? '' : data.toString();
   }
 }

@@ -17,6 +17,8 @@ const motif = {
   maximize: 16,
   close: 32,
 };
+/** How the focus moves. */
+const betweenUnrelatedWindows = 3;
 const withdrawn = 0;
 const iconic = 3;
 /** Orders come from the user: the window manager must not hold them back. */
@@ -37,7 +39,10 @@ export class DesktopWindow extends NativeWindow {
   private activeWindow = 0;
   /** Counts showing and hiding, of which the last one holds. */
   private turn = 0;
-  private withdrawn = Promise.resolve();
+  /** The turn in which it was last put on the screen. */
+  private appeared = -1;
+  /** The window manager has done the last showing or hiding. One that overtook it would be lost. */
+  private settled = Promise.resolve();
   private refreshing: NodeJS.Timeout | null = null;
 
   constructor(
@@ -57,7 +62,7 @@ export class DesktopWindow extends NativeWindow {
     if (this.state.visible) return this.focus();
     this.change({ visible: true });
     const turn = ++this.turn;
-    this.withdrawn.then(() => {
+    this.settled.then(() => {
       if (turn === this.turn) this.appear();
     });
   }
@@ -65,9 +70,11 @@ export class DesktopWindow extends NativeWindow {
   hide() {
     if (!this.state.visible) return;
     this.turn++;
-    this.server.client.UnmapWindow(this.id);
+    this.settled = this.settled.then(() => {
+      this.server.client.UnmapWindow(this.id);
+      return this.waitForManager('hidden');
+    });
     this.change({ visible: false, focused: false });
-    this.withdrawn = this.waitUntilWithdrawn();
   }
 
   focus() {
@@ -98,10 +105,10 @@ export class DesktopWindow extends NativeWindow {
   setBounds(bounds: Partial<Bounds>) {
     const wanted = this.withinLimits(bounds);
     const [x, y, width, height] = this.pixels(wanted);
+    if (this.state.visible && !this.look.resizable) this.writeHints(wanted);
     this.server.client.ConfigureWindow(this.id, { x, y, width, height });
     this.normal = wanted;
     if (!this.state.visible) this.change({ bounds: wanted });
-    else if (!this.look.resizable) this.writeHints(wanted);
   }
 
   override setMinimumSize(width: number, height: number) {
@@ -124,6 +131,7 @@ export class DesktopWindow extends NativeWindow {
   }
 
   private appear() {
+    this.appeared = this.turn;
     const { client, root } = this.server;
     const [x, y, width, height] = this.pixels(this.normal);
     this.writeHints(this.normal);
@@ -132,17 +140,51 @@ export class DesktopWindow extends NativeWindow {
     client.UnmapWindow(this.id);
     client.ReparentWindow(this.id, root, x, y);
     client.ConfigureWindow(this.id, { width, height });
+    const { host } = this.look;
+    if (host !== undefined) {
+      this.server.writeNumbers(this.id, 'WM_TRANSIENT_FOR', 'WINDOW', [host]);
+      // The user has never touched it, so it doesn't take the keys.
+      this.server.writeNumbers(this.id, '_NET_WM_USER_TIME', 'CARDINAL', [0]);
+    }
     client.MapWindow(this.id);
-    this.focus();
+    this.settled = this.waitForManager('shown');
+    if (host === undefined) return this.focus();
+    this.tellOfLostFocus();
+    this.sinkTo(host).catch(() => {});
+  }
+
+  /**
+   * The browser believes that a new window has the keys until it hears that they were taken. With
+   * its next document it would claim them from whichever program has them.
+   */
+  private tellOfLostFocus() {
+    for (const name of ['FocusIn', 'FocusOut']) {
+      const event = { name, wid: this.id, detail: betweenUnrelatedWindows };
+      this.server.client.SendEvent(this.id, false, 0, event);
+    }
+  }
+
+  /**
+   * A new window comes on top of all, and not every window manager lowers one to a given other.
+   * So those that lie over the host are raised again, in their order.
+   */
+  private async sinkTo(host: number) {
+    const stack = await this.server.readNumbers(this.server.root, '_NET_CLIENT_LIST_STACKING');
+    if (!stack.includes(host)) return;
+    for (const window of stack.slice(stack.indexOf(host) + 1)) {
+      if (window !== this.id)
+        this.server.ask(window, '_NET_RESTACK_WINDOW', [fromUser, 0, 0, 0, 0]);
+    }
   }
 
   /** The window manager wipes what is written on a hidden window, some time after it was hidden. */
-  private async waitUntilWithdrawn() {
+  private async waitForManager(wanted: 'shown' | 'hidden') {
     for (let attempt = 0; attempt < 100; attempt++) {
-      const [state = withdrawn] = await this.server
-        .readNumbers(this.id, 'WM_STATE')
-        .catch(() => []);
-      if (state === withdrawn) return;
+      const values = await this.server.readNumbers(this.id, 'WM_STATE').catch(() => null);
+      // The window is gone.
+      if (!values) return;
+      const [state = withdrawn] = values;
+      if ((state === withdrawn) === (wanted === 'hidden')) return;
       await sleep(5);
     }
   }
@@ -154,9 +196,11 @@ export class DesktopWindow extends NativeWindow {
   }
 
   private async readState() {
-    if (!this.state.visible) return;
+    const { turn } = this;
+    // Until it has appeared anew it would tell the place where it was before.
+    if (this.appeared !== turn) return;
     const { client, root } = this.server;
-    const [position, size, states, [managed]] = await Promise.all([
+    const [position, size, states, [managed = withdrawn]] = await Promise.all([
       reply<{ destX: number; destY: number }>(done =>
         client.TranslateCoordinates(this.id, root, 0, 0, done),
       ),
@@ -165,7 +209,7 @@ export class DesktopWindow extends NativeWindow {
       this.server.readNumbers(this.id, 'WM_STATE'),
     ]);
     // Not taken over by the window manager yet, or hidden meanwhile.
-    if (!this.state.visible || managed === undefined) return;
+    if (managed === withdrawn || turn !== this.turn) return;
     const minimized = managed === iconic;
     const maximized = states.includes(this.server.atom('_NET_WM_STATE_MAXIMIZED_VERT'));
     const fullScreen = states.includes(this.server.atom('_NET_WM_STATE_FULLSCREEN'));

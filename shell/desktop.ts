@@ -69,6 +69,10 @@ export class Desktop {
     });
   }
 
+  dropClaim() {
+    this.claim = null;
+  }
+
   async cursorPosition() {
     const { client, root } = this.server;
     const pointer = await reply<{ rootX: number; rootY: number }>(done =>

@@ -1,4 +1,6 @@
+import type { Protocol } from 'devtools-protocol';
 import type { BrowserPage, BrowserPipe } from 'util/browser-pipe';
+import { sleep } from 'util/time';
 import type { Desktop } from './desktop';
 import { HeadlessWindow, type NativeWindow } from './native-window';
 
@@ -10,13 +12,25 @@ export interface Frame {
   load(address: string): Promise<unknown>;
 }
 
+type IsExpected = (target: Protocol.Target.TargetInfo) => boolean;
+
+/** Run in a page, it gives a window of the same profile without any of the browser's bars. */
+export const openWindowScript = `void open('about:blank', '_blank', 'popup,noopener')`;
+
+/** All other windows wait for one that is being opened. */
+const longestOpening = 20_000;
+/** The browser makes a window within this time after a page has asked for it, or never. */
+const unwantedWindowMilliseconds = 500;
+
 /** Opens and closes the browser's windows. */
 export class Frames {
+  /** Of the profile that shows our own pages. */
   private readonly frames = new Set<Frame>();
   /** The browser ends with its last window, so that one is hidden and kept in place of closed. */
   private spare: Frame | null = null;
   /** One is opened after another: page and window must find each other. */
   private opening: Promise<unknown>;
+  private isHoldingBack = false;
 
   constructor(
     private readonly browser: BrowserPipe,
@@ -30,9 +44,11 @@ export class Frames {
       }
     });
     const openFirst = async () => {
-      const frame = await this.next(() =>
-        browser.send('Target.setDiscoverTargets', { discover: true }),
+      const frame = await this.next(
+        () => browser.send('Target.setDiscoverTargets', { discover: true }),
+        () => true,
       );
+      this.frames.add(frame);
       const { load } = frame;
       frame.load = address => {
         frame.load = load;
@@ -52,16 +68,34 @@ export class Frames {
 
   /** The opener is asked for when it is its turn: a page that waits for an answer opens nothing. */
   open(opener: () => BrowserPage): Promise<Frame> {
-    const frame = this.opening.then(() => {
+    return this.inTurn(async () => {
       const { spare } = this;
       this.spare = null;
       if (spare) return spare;
-      return this.next(() =>
-        opener().evaluate(`void open('about:blank', '_blank', 'popup,noopener')`, true),
-      );
+      const page = opener();
+      const order = () => page.evaluate(openWindowScript, true);
+      const frame = await this.next(order, ({ openerId }) => openerId === page.targetId);
+      this.frames.add(frame);
+      return frame;
     });
-    this.opening = frame.catch(() => {});
-    return frame;
+  }
+
+  /** A window of another profile. Whoever gets it closes its page. */
+  openApart(order: () => Promise<unknown>, isExpected: IsExpected): Promise<Frame> {
+    return this.inTurn(() => this.next(order, isExpected, longestOpening));
+  }
+
+  /** For one that an outside page has asked for: nobody sees it, or takes it for one of ours. */
+  holdBackNextWindow() {
+    const { browser, desktop } = this;
+    if (!desktop || this.isHoldingBack) return;
+    this.isHoldingBack = true;
+    void this.inTurn(async () => {
+      const window = desktop.claimWindow(browser.process.pid!);
+      await Promise.race([window, sleep(unwantedWindowMilliseconds)]);
+      desktop.dropClaim();
+      this.isHoldingBack = false;
+    });
   }
 
   close(frame: Frame) {
@@ -73,7 +107,7 @@ export class Frames {
     native.hide();
     if (this.frames.size > 1) {
       this.frames.delete(frame);
-      this.browser.send('Target.closeTarget', { targetId: page.targetId }).catch(() => {});
+      page.close();
       return;
     }
     native.setMaximized(false);
@@ -90,31 +124,40 @@ export class Frames {
     this.opening = this.opening.then(empty).catch(() => {});
   }
 
-  private async next(order: () => Promise<unknown>): Promise<Frame> {
+  private inTurn<T>(open: () => Promise<T>): Promise<T> {
+    const opened = this.opening.then(open);
+    this.opening = opened.catch(() => {});
+    return opened;
+  }
+
+  private async next(order: () => Promise<unknown>, isExpected: IsExpected, limit?: number) {
     const { browser, desktop } = this;
-    const known = new Set([...this.frames].map(frame => frame.page.targetId));
-    const target = new Promise<string>(resolve => {
-      const stop = browser.on('Target.targetCreated', ({ targetInfo: { type, targetId } }) => {
-        if (type !== 'page' || known.has(targetId)) return;
-        stop();
-        resolve(targetId);
+    let stopWaiting = () => {};
+    const target = new Promise<string>((resolve, reject) => {
+      const stopListening = browser.on('Target.targetCreated', ({ targetInfo }) => {
+        if (targetInfo.type === 'page' && isExpected(targetInfo)) resolve(targetInfo.targetId);
       });
+      const giveUp = () => reject(new Error('The browser opened no window'));
+      const timer = limit && setTimeout(giveUp, limit).unref();
+      stopWaiting = () => {
+        stopListening();
+        clearTimeout(timer);
+        desktop?.dropClaim();
+      };
     });
     const desktopWindow = desktop?.claimWindow(browser.process.pid!);
     // A page that is just going elsewhere loses the first order.
-    await order().catch(order);
-    const targetId = await target;
+    const opened = Promise.all([target, desktopWindow, order().catch(order)]);
+    const [targetId, window] = await opened.finally(stopWaiting);
     const page = await browser.attach(targetId);
     await page.send('Page.enable');
-    const native = desktopWindow
-      ? await desktopWindow
-      : new HeadlessWindow(
-          page,
-          (await browser.send('Browser.getWindowForTarget', { targetId })).windowId,
-        );
-    const load = (url: string) => page.send('Page.navigate', { url });
-    const frame = { page, native, load };
-    this.frames.add(frame);
+    const native =
+      window ??
+      new HeadlessWindow(
+        page,
+        (await browser.send('Browser.getWindowForTarget', { targetId })).windowId,
+      );
+    const frame: Frame = { page, native, load: url => page.send('Page.navigate', { url }) };
     return frame;
   }
 }

@@ -1,9 +1,12 @@
 import { BrowserPipe } from 'util/browser-pipe';
 import { Desktop } from './desktop';
+import { EmbeddedPage } from './embedded/page';
+import { Partitions } from './embedded/partitions';
 import { Frames } from './frames';
 import { reloadUntilReached } from './page-recovery';
 import { PageServer } from './page-server';
 import { plainDisplay } from './plain-display';
+import { logRequests } from './request-log';
 import { SystemPrograms } from './system-programs';
 import type { Bounds, Shell, ShellOptions, WindowOptions } from './types';
 import { BrowserWindow } from './window';
@@ -23,6 +26,9 @@ export async function createShell(options: ShellOptions): Promise<Shell> {
     flags: [
       `--app=${server.firstPage}`,
       `--host-resolver-rules=${hostRules}`,
+      // Else it starts with the profile that was used last, which can be that of outside pages.
+      '--profile-directory=Default',
+      '--deny-permission-prompts',
       '--enable-features=SharedArrayBuffer',
       ...(desktop
         ? ['--ozone-platform=x11', `--force-device-scale-factor=${desktop.scaleFactor}`]
@@ -31,6 +37,7 @@ export async function createShell(options: ShellOptions): Promise<Shell> {
     ],
   });
   const frames = new Frames(browser, desktop, address => server.leadFirstPage(address));
+  const partitions = new Partitions(browser, frames, options.profileFolder, desktop !== null);
   const programs = new SystemPrograms(options.log);
   const release = () => {
     for (const window of [...windows]) window.destroy();
@@ -88,6 +95,17 @@ export async function createShell(options: ShellOptions): Promise<Shell> {
       });
       await window.open(placeOf(windowOptions, displays()[0].workArea));
       return window;
+    },
+
+    async openEmbeddedPage({ partition }, emit) {
+      const frame = await partitions.openFrame(partition);
+      if (options.logsRequests && !partition) {
+        logRequests(frame.page, line => options.log('info', line));
+      }
+      return EmbeddedPage.open(frame, (name, ...args) => {
+        if (name === 'window-requested') frames.holdBackNextWindow();
+        emit(name, ...args);
+      });
     },
 
     displays,

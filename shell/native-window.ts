@@ -6,6 +6,8 @@ export interface WindowLook {
   resizable: boolean;
   maximizable: boolean;
   skipTaskbar: boolean;
+  /** The `id` of a window that it is a part of: it stays right above it, and leaves it the keys. */
+  host?: number;
 }
 
 /** What the system does with a window of the browser. Bounds are those of the page. */

@@ -37,6 +37,7 @@ export class PageChannel {
   /** Runs until the page has its socket. */
   private connectTimer: NodeJS.Timeout | null = null;
   private isOverdue = false;
+  private readonly endListeners = new Set<() => void>();
 
   constructor(private readonly options: ChannelOptions) {}
 
@@ -60,6 +61,12 @@ export class PageChannel {
     this.socket = null;
     this.waiting = [];
     this.call = null;
+    for (const listener of [...this.endListeners]) listener();
+  }
+
+  onPageEnded(listener: () => void) {
+    this.endListeners.add(listener);
+    return () => this.endListeners.delete(listener);
   }
 
   belongsTo(key: string) {

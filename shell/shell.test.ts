@@ -324,6 +324,12 @@ describe('windows on a display', () => {
     await window.run(`navigator.clipboard.writeText('ünï')`);
     expect(await window.run('navigator.clipboard.readText()')).toBe('ünï');
     expect(await shell.readClipboard()).toEqual({ text: 'ünï', files: [] });
+    const copy = ['-selection', 'clipboard', '-target', 'text/uri-list'];
+    const fileManager = execFile('xclip', copy, { env: display.environment });
+    fileManager.stdin!.end('file:///clips/a%20b.mp4\r\nhttps://example.com/\r\n');
+    await eventually(async () => {
+      expect((await shell.readClipboard()).files).toEqual(['/clips/a b.mp4']);
+    });
     shell.clearClipboard();
     expect(await shell.readClipboard()).toEqual({ text: '', files: [] });
 

@@ -1,5 +1,7 @@
 /** The desktop shell as the main process uses it. */
 
+import type { EmbeddedPageOptions, EmitEvent, ShellEmbeddedPage } from './embedded/types';
+
 export interface Bounds {
   x: number;
   y: number;
@@ -53,6 +55,8 @@ export interface ShellWindow {
   readonly id: number;
   readonly state: Readonly<WindowState>;
   readonly destroyed: boolean;
+  /** Of embedded pages. Its page is told whether there are any, and tells where they are in the way. */
+  readonly host: { tellPage(): void; setCovers(areas: Bounds[]): void };
   show(): void;
   hide(): void;
   focus(): void;
@@ -76,6 +80,8 @@ export interface ShellWindow {
   /** The listener answers whether the window may close. One listener a window. */
   onCloseRequest(mayClose: () => boolean): void;
   onClosed(listener: () => void): () => void;
+  /** Its page was reloaded, has crashed, or went with the window. */
+  onPageEnded(listener: () => void): () => void;
   /** Moved, resized, shown, hidden, minimized, focused... */
   onStateChanged(listener: (state: WindowState) => void): () => void;
 }
@@ -124,6 +130,7 @@ export interface Shell {
   readonly origin: string;
   openWindow(options: WindowOptions): Promise<ShellWindow>;
   readonly windows: readonly ShellWindow[];
+  openEmbeddedPage(options: EmbeddedPageOptions, emit: EmitEvent): Promise<ShellEmbeddedPage>;
   displays(): readonly ScreenDisplay[];
   onDisplaysChanged(listener: () => void): () => void;
   cursorPosition(): Promise<{ x: number; y: number }>;

@@ -1,4 +1,5 @@
 import { heldFiles } from './client/files';
+import { Host } from './embedded/host';
 import type { Frame } from './frames';
 import { PageChannel } from './page-channel';
 import { logRequests } from './request-log';
@@ -16,6 +17,7 @@ const askBeforeClosing = `(() => {
 
 export class BrowserWindow implements ShellWindow {
   readonly channel: PageChannel;
+  readonly host = new Host((...message) => this.send(...message));
 
   private mayClose: () => boolean = () => true;
   /** Set while the main process itself takes the page away. */
@@ -140,9 +142,7 @@ export class BrowserWindow implements ShellWindow {
   }
 
   openDevTools() {
-    if (this.destroyed) return;
-    const { browser, targetId } = this.frame.page;
-    browser.send('Target.openDevTools', { targetId }).catch(() => {});
+    if (!this.destroyed) this.frame.page.openDevTools();
   }
 
   async findFile(key: string) {
@@ -182,6 +182,10 @@ export class BrowserWindow implements ShellWindow {
   onClosed(listener: () => void) {
     this.closedListeners.add(listener);
     return () => this.closedListeners.delete(listener);
+  }
+
+  onPageEnded(listener: () => void) {
+    return this.channel.onPageEnded(listener);
   }
 
   onStateChanged(listener: (state: WindowState) => void) {

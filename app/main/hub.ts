@@ -3,10 +3,12 @@ import type { RowChange } from 'services/realm/database';
 import type { OpenWindow, WindowOrders } from 'shell/client/desktop';
 import type { WindowOrder } from 'shell/client/window';
 import { DisplaySleepBlocker } from 'shell/display-sleep';
+import type { EmbeddedPageOptions, EmbeddedPageOrders } from 'shell/embedded/types';
 import { KeyHook } from 'shell/key-hook';
 import type { FileDialog, Shell, ShellWindow } from 'shell/types';
 import type { Area } from 'util/rect';
 import type { CrashLog } from './crash-log';
+import { EmbeddedPages } from './embedded-pages';
 import type { Log, LogLevel } from './log';
 import { MeterRelay } from './meter-relay';
 import { ProcessMetrics } from './process-metrics';
@@ -58,6 +60,7 @@ export class Hub {
     });
     const displaySleep = new DisplaySleepBlocker(process.env.DISPLAY, log.error);
     const meters = new MeterRelay(worker);
+    const embedded = new EmbeddedPages(shell, log.error);
 
     this.fromAnyone = {
       logmsg: (entry: { level: LogLevel; sender: string; message: string }) => this.write(entry),
@@ -70,6 +73,10 @@ export class Hub {
       'show-in-file-manager': async (path: string) => (await shell).showInFileManager(path),
       'clipboard-read': async () => (await shell).readClipboard(),
       'clipboard-clear': async () => (await shell).clearClipboard(),
+      'embedded-order': (id: string, order: keyof EmbeddedPageOrders, args: unknown[]) =>
+        embedded.order(id, order, args),
+      'embedded-host': (id: string, change: 'attach' | 'detach', windowId: string) =>
+        embedded.changeHost(id, change, windows.find(windowId)),
     };
 
     this.fromWorker = {
@@ -102,6 +109,8 @@ export class Hub {
         keyHook.setBound(combination, isBound),
       'key-hook-stop': () => keyHook.stop(),
       'choose-files': async (dialog: FileDialog) => (await shell).chooseFiles(dialog, windows.main),
+      'embedded-open': (id: string, options: EmbeddedPageOptions) =>
+        embedded.open(worker, id, options),
       'window-focusMain': () => windows.main?.focus(),
       'window-closeChildWindow': () => windows.child?.hide(),
     };
@@ -121,6 +130,10 @@ export class Hub {
       'choose-files': async (from, dialog: FileDialog) =>
         (await shell).chooseFiles(dialog, from.state.visible ? from : windows.main),
       'find-file': (from, key: string) => from.findFile(key),
+      'embedded-open': (from, id: string, options: EmbeddedPageOptions) =>
+        embedded.open(from, id, options),
+      'embedded-watch': from => from.host.tellPage(),
+      'embedded-covers': (from, areas: Area[]) => from.host.setCovers(areas),
     };
   }
 

@@ -35,6 +35,10 @@ export class Windows {
     return this.windows.get('child');
   }
 
+  find(windowId: string) {
+    return this.windows.get(windowId);
+  }
+
   /** Of the program, whatever they show. */
   get all(): readonly ShellWindow[] {
     return this.opened?.windows ?? [];

@@ -1,23 +1,11 @@
 import { openExternal } from 'shell/client/external';
 import { orderWindow } from 'shell/client/window';
+import { isBrowserKey } from 'util/browser-keys';
 import { isDevelopment } from 'util/build-mode';
 
-type KeyStroke = Pick<KeyboardEvent, 'ctrlKey' | 'altKey' | 'shiftKey' | 'key' | 'code'>;
-
-/** With Ctrl these edit a text. */
-const editingKeys = /^([acvxyz]|Arrow\w+|Home|End|Insert|Delete|Backspace|Enter)$/i;
-const editingKeysWithShift = /^([vz]|Arrow\w+|Home|End)$/i;
-
-/** Browsers open tabs with them, print, search, zoom, go back or close: a studio must not do so by itself. */
-export function isBrowserKey({ ctrlKey, altKey, shiftKey, key, code }: KeyStroke): boolean {
-  if (/^F\d+$/.test(key)) return !(isDevelopment() && key === 'F12');
-  // Both together write characters on some keyboards.
-  if (ctrlKey === altKey) return false;
-  if (altKey) return true;
-  // Where letters aren't Latin, their places count.
-  const name = /[a-z]/i.test(key) ? key : code.replace('Key', '');
-  return !(shiftKey ? editingKeysWithShift : editingKeys).test(name);
-}
+/** Developers keep the key of their tools. */
+const isUnwanted = (event: KeyboardEvent) =>
+  isBrowserKey(event) && !(isDevelopment() && event.key === 'F12');
 
 /** The browser's own way to load a page again would count as closing the window. */
 function reloadOnKey() {
@@ -48,7 +36,7 @@ export function dropBrowserHabits() {
   // What is dropped onto a window is never opened by the window itself.
   for (const type of ['dragover', 'dragenter', 'drop']) document.addEventListener(type, prevent);
   // Before any view can keep them from getting here.
-  addEventListener('keydown', event => isBrowserKey(event) && prevent(event), true);
+  addEventListener('keydown', event => isUnwanted(event) && prevent(event), true);
   addEventListener('contextmenu', prevent, true);
   reloadOnKey();
   stayOnPage();

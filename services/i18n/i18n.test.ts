@@ -5,7 +5,7 @@ import { startWorker } from 'services/core/worker.fixture';
 import type { I18nService } from 'services/i18n';
 import { makeFolder } from 'test/helpers/folder';
 import { expect, test, vi } from 'vitest';
-import { type EmbeddedPage, getLanguageCookie, keepLanguageCookie } from './language-cookie';
+import { getLanguageCookie, keepLanguageCookie } from './language-cookie';
 
 const storageKey = 'PersistentStatefulService-I18nService';
 
@@ -113,9 +113,10 @@ test.each([
       ready();
     },
   };
-  const page: EmbeddedPage = {
-    onDocumentReady: listener => {
-      ready = listener;
+  const page: Parameters<typeof keepLanguageCookie>[0] = {
+    on: (_, listener) => {
+      ready = listener as () => void;
+      return () => {};
     },
     runScript: async script => runInNewContext(script, { document, location }),
   };

@@ -3,8 +3,9 @@ import { join } from 'node:path';
 import { fallbackDictionary } from 'app/i18n/fallback-dictionary';
 import { Global } from 'obs-api';
 import { getServiceInstance, mutation, PersistentStatefulService } from 'services/core';
+import type { EmbeddedPage } from 'shell/client/embedded-page';
 import { getIpc, getStartRecord } from 'shell/client/ipc';
-import { type EmbeddedPage, keepLanguageCookie } from './language-cookie';
+import { keepLanguageCookie } from './language-cookie';
 import { LANG_CODE_MAP, WHITE_LIST } from './locales';
 import { type Dictionary, fallbackLocale, translator } from './translator';
 

@@ -1,12 +1,6 @@
-const cookieName = 'langCode';
+import type { EmbeddedPage } from 'shell/client/embedded-page';
 
-/** A web page inside one of our windows. */
-export interface EmbeddedPage {
-  /** Called each time a document of the page has loaded. */
-  onDocumentReady(listener: () => void): void;
-  /** Resolves with the value of the script's last expression. */
-  runScript(script: string): Promise<unknown>;
-}
+const cookieName = 'langCode';
 
 /** The value that the page's cookie needs; null when it names the locale already. */
 export function getLanguageCookie(cookies: string, locale: string): string | null {
@@ -24,8 +18,8 @@ export function getLanguageCookie(cookies: string, locale: string): string | nul
 }
 
 /** Makes every document of the page speak the language, by its cookie. */
-export function keepLanguageCookie(page: EmbeddedPage, locale: string) {
-  page.onDocumentReady(async () => {
+export function keepLanguageCookie(page: Pick<EmbeddedPage, 'on' | 'runScript'>, locale: string) {
+  const setLanguage = async () => {
     const value = getLanguageCookie(String(await page.runScript('document.cookie')), locale);
     if (value === null) return;
     const cookie = JSON.stringify(`${cookieName}=${value}; path=/`);
@@ -34,5 +28,7 @@ export function keepLanguageCookie(page: EmbeddedPage, locale: string) {
     if (getLanguageCookie(String(cookies), locale) === null) {
       await page.runScript('location.reload()');
     }
-  });
+  };
+  // A document that is left meanwhile has a successor, which gets its turn.
+  page.on('document-ready', () => setLanguage().catch(() => {}));
 }

@@ -4,6 +4,8 @@ const atomNames = [
   '_MOTIF_WM_HINTS',
   '_NET_ACTIVE_WINDOW',
   '_NET_CLIENT_LIST',
+  '_NET_CLIENT_LIST_STACKING',
+  '_NET_RESTACK_WINDOW',
   '_NET_WM_NAME',
   '_NET_WM_STATE',
   '_NET_WM_STATE_ABOVE',
@@ -11,12 +13,16 @@ const atomNames = [
   '_NET_WM_STATE_MAXIMIZED_HORZ',
   '_NET_WM_STATE_MAXIMIZED_VERT',
   '_NET_WM_STATE_SKIP_TASKBAR',
+  '_NET_WM_USER_TIME',
   '_NET_WORKAREA',
   'ATOM',
+  'CARDINAL',
   'CLIPBOARD',
+  'INCR',
   'RESOURCE_MANAGER',
   'text/uri-list',
   'UTF8_STRING',
+  'WINDOW',
   'STEAM_GAME',
   'WM_CHANGE_STATE',
   'WM_CLASS',
@@ -24,6 +30,7 @@ const atomNames = [
   'WM_NORMAL_HINTS',
   'WM_SIZE_HINTS',
   'WM_STATE',
+  'WM_TRANSIENT_FOR',
 ] as const;
 
 export type AtomName = (typeof atomNames)[number];

@@ -130,6 +130,7 @@ declare module 'x11' {
       window: number,
       callback: Callback<{ rootX: number; rootY: number; keyMask: number }>,
     ): void;
+    SendEvent(destination: number, propagate: boolean, eventMask: number, event: object): void;
     SendClientMessage(
       destination: number,
       window: number,

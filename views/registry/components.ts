@@ -18,6 +18,8 @@ export const firstViews = {
 
 /** Every other view that a window, a page or a service names. Each loads when it is first shown. */
 export const components = {
+  BrowserView: () => import('views/shared/BrowserView'),
+  LayersDemo: () => import('views/windows/LayersDemo'),
   NameFolder: () => import('views/windows/names/NameFolder'),
   NameScene: () => import('views/windows/names/NameScene'),
   PatchNotes: () => import('views/pages/PatchNotes'),

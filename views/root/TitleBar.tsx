@@ -1,6 +1,7 @@
 import cx from 'classnames';
 import { useEffect, useState } from 'react';
 import { $t } from 'services/i18n';
+import { showMessageBox } from 'services/message-boxes';
 import { getIpc, getStartRecord } from 'shell/client/ipc';
 import { orderWindow } from 'shell/client/window';
 import { isDevelopment } from 'util/build-mode';
@@ -27,10 +28,20 @@ function useLoggedError() {
   return hasError;
 }
 
-function closeWindow() {
+async function mayExitWhileLive() {
+  const answer = await showMessageBox({
+    type: 'warning',
+    message: $t('Are you sure you want to exit while live?'),
+    buttons: [$t('Cancel'), $t('OK')],
+    cancelId: 0,
+  });
+  return answer === 1;
+}
+
+async function closeWindow() {
   const isMain = getStartRecord().windowId === 'main';
   const isLive = isMain && Services.StreamingService.views.isStreaming;
-  if (isLive && !window.confirm($t('Are you sure you want to exit while live?'))) return;
+  if (isLive && !(await mayExitWhileLive())) return;
   orderWindow('close');
 }
 

@@ -3,11 +3,13 @@ import { MenuLayer } from './menus/MenuLayer';
 import { useDialogsOfKit } from './modals/kit-dialogs';
 import { MessageBoxes } from './modals/MessageBoxes';
 import { ModalLayer } from './modals/ModalLayer';
+import { useCovers } from './use-covers';
 
 /** What any code may lay over the content of its window. */
 export function WindowLayers() {
   const ready = useWindowReady();
   useDialogsOfKit();
+  useCovers();
   return (
     <>
       <ModalLayer />

@@ -76,6 +76,10 @@ export function MenuLayer() {
       className={styles.layer}
       // An open dialog would take the focus back when it hears of it.
       onFocus={event => event.stopPropagation()}
+      onBlur={({ target, relatedTarget, currentTarget }) => {
+        // A dialog asks for it once more when it has finished appearing.
+        if (relatedTarget && !currentTarget.contains(relatedTarget)) target.focus();
+      }}
       onMouseDown={event => {
         // What is selected in the page stays so.
         event.preventDefault();

@@ -1,8 +1,8 @@
-import { Button, Modal, type ModalFuncProps } from 'antd';
+import type { ModalFuncProps } from 'antd';
 import type { ReactNode } from 'react';
 import { $t } from 'services/i18n';
 import { WindowsService } from 'services/windows';
-import { getDialogs } from './kit-dialogs';
+import { closeDialogs, openDialog } from './kit-dialogs';
 import { Prompt } from './Prompt';
 
 export { showMessageBox } from 'services/message-boxes';
@@ -16,7 +16,7 @@ const toProps = (options: DialogOptions): ModalFuncProps =>
 /** True for OK; false for Cancel and every other way of closing it. */
 export function confirmAsync(options: DialogOptions): Promise<boolean> {
   return new Promise(resolve => {
-    getDialogs().confirm({
+    openDialog('confirm', {
       okText: $t('OK'),
       cancelText: $t('Cancel'),
       ...toProps(options),
@@ -30,7 +30,7 @@ export function confirmAsync(options: DialogOptions): Promise<boolean> {
 /** Settled once the dialog has closed. */
 export function alertAsync(options: DialogOptions): Promise<void> {
   return new Promise(resolve => {
-    getDialogs().confirm({
+    openDialog('confirm', {
       okText: $t('Close'),
       okType: 'default',
       cancelButtonProps: { style: { display: 'none' } },
@@ -49,9 +49,9 @@ export function promptAsync(options: string | PromptOptions, value = ''): Promis
     let text = value;
     const accept = () => {
       resolve(text);
-      dialog.destroy();
+      close();
     };
-    const dialog = getDialogs().info({
+    const close = openDialog('info', {
       centered: true,
       icon: null,
       okText: $t('OK'),
@@ -84,10 +84,10 @@ interface ProposedAction {
   fn(): void;
 }
 
-/** Proposes something that the user may skip. Both buttons close every dialog of the kit. */
+/** Proposes something that the user may skip. Both buttons close all dialogs of these functions. */
 export function promptAction({ title, message, icon, btnText, fn }: ProposedAction) {
   const act = () => {
-    Modal.destroyAll();
+    closeDialogs();
     fn();
   };
   void alertAsync({
@@ -98,19 +98,16 @@ export function promptAction({ title, message, icon, btnText, fn }: ProposedActi
     closable: true,
     mask: { closable: true },
     styles: { container: { padding: 24 } },
-    footer: () => (
-      <>
-        <Button onClick={Modal.destroyAll}>{$t('Skip')}</Button>
-        <Button type="primary" onClick={act}>
-          {btnText}
-        </Button>
-      </>
-    ),
+    okText: btnText,
+    okType: 'primary',
+    onOk: act,
+    cancelText: $t('Skip'),
+    cancelButtonProps: { onClick: closeDialogs },
   });
 }
 
 /** For a window that goes out of sight with its content. */
 export function closeAllModals() {
   WindowsService.hideModal();
-  Modal.destroyAll();
+  closeDialogs();
 }

@@ -1,15 +1,10 @@
-import { App } from 'antd';
+import { App, type ModalFuncProps } from 'antd';
 import { useLayoutEffect } from 'react';
 
-type Dialogs = ReturnType<typeof App.useApp>['modal'];
-
-let dialogs: Dialogs | null = null;
-
 /** The kit's dialogs in the window's theme, for code that is no view. */
-export function getDialogs(): Dialogs {
-  if (!dialogs) throw new Error('No dialog can be opened before the window is drawn');
-  return dialogs;
-}
+let dialogs: ReturnType<typeof App.useApp>['modal'] | null = null;
+/** What closes each. The kit's own way to close all tells nobody, and loses the focus. */
+const open = new Set<() => void>();
 
 /** Called by the root of the window. */
 export function useDialogsOfKit() {
@@ -17,4 +12,22 @@ export function useDialogsOfKit() {
   useLayoutEffect(() => {
     dialogs = modal;
   }, [modal]);
+}
+
+/** Returns what closes it. */
+export function openDialog(kind: 'confirm' | 'info', props: ModalFuncProps): () => void {
+  if (!dialogs) throw new Error('No dialog can be opened before the window is drawn');
+  const { destroy } = dialogs[kind]({
+    ...props,
+    afterClose() {
+      open.delete(destroy);
+      props.afterClose?.();
+    },
+  });
+  open.add(destroy);
+  return destroy;
+}
+
+export function closeDialogs() {
+  for (const close of open) close();
 }

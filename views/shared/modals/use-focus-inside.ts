@@ -1,4 +1,4 @@
-import { useCallback, useEffect, useState } from 'react';
+import { useEffect, useRef, useState } from 'react';
 
 /**
  * For a dialog that is there only while it is open. The element with this reference gets the focus;
@@ -6,15 +6,19 @@ import { useCallback, useEffect, useState } from 'react';
  */
 export function useFocusInside<T extends HTMLElement>() {
   const [before] = useState(document.activeElement);
-  useEffect(
-    () => () => {
+  const first = useRef<T>(null);
+  useEffect(() => {
+    let timer: ReturnType<typeof setTimeout>;
+    // The kit makes and shows a dialog in several steps, and nothing hidden takes the focus.
+    const focusWhenShown = () => {
+      if (first.current?.checkVisibility()) first.current.focus();
+      else timer = setTimeout(focusWhenShown);
+    };
+    focusWhenShown();
+    return () => {
+      clearTimeout(timer);
       if (before instanceof HTMLElement) before.focus();
-    },
-    [before],
-  );
-  // The kit shows a dialog a moment after it has made it, and nothing hidden takes the focus.
-  return useCallback((element: T | null) => {
-    const timer = setTimeout(() => element?.focus());
-    return () => clearTimeout(timer);
-  }, []);
+    };
+  }, [before]);
+  return first;
 }

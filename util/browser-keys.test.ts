@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest';
-import { isBrowserKey } from './browser-habits';
+import { isBrowserKey } from './browser-keys';
 
 test.each([
   { keys: 'Ctrl+p', expected: true },

@@ -1,0 +1,101 @@
+import { isBrowserKey, type KeyStroke } from 'util/browser-keys';
+import type { BrowserPage } from 'util/browser-pipe';
+
+/** Scripts of this world share the document with those of the page, which can't reach them. */
+const worldName = 'shell';
+const reportKey = 'reportBrowserKey';
+
+const dropBrowserHabits = `{
+  const isBrowserKey = ${isBrowserKey};
+  addEventListener('keydown', event => {
+    if (!event.isTrusted || !isBrowserKey(event)) return;
+    event.preventDefault();
+    const { ctrlKey, altKey, shiftKey, key, code } = event;
+    ${reportKey}(JSON.stringify({ ctrlKey, altKey, shiftKey, key, code }));
+  }, true);
+  addEventListener('contextmenu', event => event.preventDefault(), true);
+  addEventListener('wheel', event => event.ctrlKey && event.preventDefault(), { capture: true, passive: false });
+  // For an address of another kind the browser would offer to start a program.
+  navigation.addEventListener('navigate', event => {
+    if (!/^(https?|about|blob|data):/.test(event.destination.url)) event.preventDefault();
+  });
+}`;
+
+/** Even a question that is refused at once would bring its window to the front. */
+const answerQuestions = `Object.assign(window, { alert() {}, confirm: () => false, prompt: () => null })`;
+
+export const isWebAddress = (address: string) => /^https?:\/\//i.test(address);
+
+export interface GuardListener {
+  /** Asked for each document that a frame is about to get from the web. */
+  mayLoad(address: string, frameId: string): boolean;
+  onWindowRequested(address: string): void;
+  onBrowserKey(stroke: KeyStroke): void;
+}
+
+/** Takes from an outside page, and from each frame in it, what makes a browser a browser. */
+export async function guard(page: BrowserPage, listener: GuardListener) {
+  // The page may be gone before it gets an answer.
+  const ignore = () => {};
+
+  page.on('Fetch.requestPaused', ({ requestId, request, frameId, ...response }) => {
+    const isAllowed = response.responseHeaders
+      ? staysInWeb(request.url, response.responseStatusCode, response.responseHeaders)
+      : response.responseErrorReason ||
+        (isWebAddress(request.url) && listener.mayLoad(request.url, frameId));
+    // With any other reason the browser would replace the document that it shows by an error.
+    if (isAllowed) page.send('Fetch.continueRequest', { requestId }).catch(ignore);
+    else page.send('Fetch.failRequest', { requestId, errorReason: 'Aborted' }).catch(ignore);
+  });
+  page.on('Fetch.authRequired', ({ requestId }) => {
+    const authChallengeResponse = { response: 'CancelAuth' } as const;
+    page.send('Fetch.continueWithAuth', { requestId, authChallengeResponse }).catch(ignore);
+  });
+  page.on('Page.javascriptDialogOpening', ({ type }) => {
+    page.send('Page.handleJavaScriptDialog', { accept: type === 'beforeunload' }).catch(ignore);
+  });
+  page.on('Page.windowOpen', ({ url, userGesture }) => {
+    // The browser refuses the others by itself.
+    if (userGesture) listener.onWindowRequested(url);
+  });
+  page.on('Page.frameRequestedNavigation', ({ url, disposition }) => {
+    if (disposition === 'newTab' || disposition === 'newWindow') listener.onWindowRequested(url);
+  });
+  page.on('Runtime.bindingCalled', ({ name, payload }) => {
+    if (name === reportKey) listener.onBrowserKey(JSON.parse(payload));
+  });
+  // A frame of another site has a process of its own.
+  page.on('Target.attachedToTarget', ({ sessionId, targetInfo }) => {
+    const frame = page.browser.adopt(targetInfo.targetId, sessionId);
+    guard(frame, listener).catch(ignore);
+    frame.send('Runtime.runIfWaitingForDebugger').catch(ignore);
+  });
+
+  await Promise.all([
+    page.send('Page.enable'),
+    page.send('Runtime.enable'),
+    page.send('Runtime.addBinding', { name: reportKey, executionContextName: worldName }),
+    page.send('Page.addScriptToEvaluateOnNewDocument', { worldName, source: dropBrowserHabits }),
+    page.send('Page.addScriptToEvaluateOnNewDocument', { source: answerQuestions }),
+    page.send('Fetch.enable', {
+      handleAuthRequests: true,
+      patterns: [
+        { resourceType: 'Document', requestStage: 'Request' },
+        { resourceType: 'Document', requestStage: 'Response' },
+      ],
+    }),
+    page.send('Target.setAutoAttach', {
+      autoAttach: true,
+      waitForDebuggerOnStart: true,
+      flatten: true,
+      filter: [{ type: 'iframe' }],
+    }),
+  ]);
+}
+
+/** A server can lead on to an address of any kind, which is never requested. */
+function staysInWeb(address: string, status = 200, headers: { name: string; value: string }[]) {
+  const next = headers.find(({ name }) => name.toLowerCase() === 'location')?.value;
+  if (status < 300 || status >= 400 || next === undefined) return true;
+  return URL.canParse(next, address) && isWebAddress(new URL(next, address).href);
+}

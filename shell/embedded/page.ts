@@ -1,0 +1,125 @@
+import type { Frame } from '../frames';
+import type { Bounds, ShellWindow } from '../types';
+import type { BrowserWindow } from '../window';
+import { guard, isWebAddress } from './guard';
+import { Placement } from './placement';
+import type { EmitEvent, ShellEmbeddedPage } from './types';
+
+export class EmbeddedPage implements ShellEmbeddedPage {
+  private readonly placement: Placement;
+  /** Of the document of the web that it shows; empty while there is none. */
+  private address = '';
+  private ownLoads = 0;
+  private isRefused: (host: string) => boolean = () => false;
+  private zoomFactor = 1;
+  private isDestroyed = false;
+
+  private constructor(
+    readonly frame: Frame,
+    private readonly emit: EmitEvent,
+  ) {
+    const { page, native } = frame;
+    this.placement = new Placement(native);
+    native.onChange = () => this.zoomFactor !== 1 && this.zoom();
+
+    page.on('Page.frameNavigated', ({ frame: { parentId, url, urlFragment, unreachableUrl } }) => {
+      if (parentId) return;
+      this.address = isWebAddress(url) ? url : '';
+      if (this.address) emit('navigated', url + (urlFragment ?? ''));
+      else if (unreachableUrl) emit('failed', `${new URL(unreachableUrl).host} gave no page`);
+    });
+    page.on('Page.navigatedWithinDocument', ({ frameId, url }) => {
+      if (frameId !== page.targetId || !this.address) return;
+      [this.address] = url.split('#');
+      emit('navigated-in-page', url);
+    });
+    page.on('Page.domContentEventFired', () => this.address && emit('document-ready'));
+    page.on('Page.loadEventFired', () => this.address && emit('loaded'));
+    page.on('Inspector.targetCrashed', () => emit('failed', 'The page has crashed'));
+    void page.closed.then(() => this.destroy());
+  }
+
+  static async open(frame: Frame, emit: EmitEvent): Promise<EmbeddedPage> {
+    const embedded = new EmbeddedPage(frame, emit);
+    await guard(frame.page, {
+      mayLoad: (address, frameId) => frameId !== frame.page.targetId || embedded.mayLoad(address),
+      onWindowRequested: address => emit('window-requested', address),
+      onBrowserKey: stroke => emit('browser-key', stroke),
+    });
+    return embedded;
+  }
+
+  attach(host: ShellWindow) {
+    if (!this.isDestroyed) this.placement.attach(host as BrowserWindow);
+  }
+
+  detach(host: ShellWindow) {
+    this.placement.detach(host as BrowserWindow);
+  }
+
+  setBounds(bounds: Bounds) {
+    this.placement.setBounds(bounds);
+  }
+
+  async load(address: string) {
+    if (!isWebAddress(address)) throw new Error('ERR_DISALLOWED_URL_SCHEME');
+    this.ownLoads++;
+    try {
+      const { errorText } = await this.frame.page.send('Page.navigate', { url: address });
+      if (errorText) throw new Error(errorText.replace('net::', ''));
+    } finally {
+      this.ownLoads--;
+    }
+  }
+
+  runScript(script: string) {
+    return this.frame.page.evaluate(script, true);
+  }
+
+  setZoomFactor(factor: number) {
+    this.zoomFactor = factor;
+    this.zoom();
+  }
+
+  refuseNavigations(hosts?: string[] | null) {
+    this.isRefused = host => hosts?.includes(host) ?? true;
+  }
+
+  openDevTools() {
+    this.frame.page.openDevTools();
+  }
+
+  destroy() {
+    if (this.isDestroyed) return;
+    this.isDestroyed = true;
+    this.placement.release();
+    this.frame.page.close();
+    this.emit('destroyed');
+  }
+
+  /** A page may always load itself again. */
+  private mayLoad(address: string) {
+    if (this.ownLoads > 0 || address === this.address) return true;
+    return !this.isRefused(new URL(address).hostname);
+  }
+
+  /** The protocol has no zoom: the page gets a smaller screen, whose picture is enlarged. */
+  private zoom() {
+    const { page, native } = this.frame;
+    const { width, height } = native.state.bounds;
+    const scale = this.zoomFactor;
+    const zoomed =
+      scale === 1
+        ? page.send('Emulation.clearDeviceMetricsOverride')
+        : page.send('Emulation.setDeviceMetricsOverride', {
+            width: Math.ceil(width / scale),
+            height: Math.ceil(height / scale),
+            scale,
+            deviceScaleFactor: 0,
+            mobile: false,
+            dontSetVisibleSize: true,
+          });
+    // The page is gone.
+    zoomed.catch(() => {});
+  }
+}

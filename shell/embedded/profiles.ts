@@ -1,0 +1,34 @@
+import { createHash } from 'node:crypto';
+import { existsSync } from 'node:fs';
+import { mkdir, writeFile } from 'node:fs/promises';
+import { join } from 'node:path';
+
+/** The browser offers to keep, fill in, translate and print nothing. */
+const quietPreferences = {
+  credentials_enable_service: false,
+  autofill: { profile_enabled: false, credit_card_enabled: false },
+  translate: { enabled: false },
+  printing: { enabled: false },
+};
+
+/** The browser's profiles that hold partitions. */
+export class Profiles {
+  private inMemory = 0;
+
+  constructor(private readonly folder: string) {}
+
+  /** Gives the flags with which the browser starts the partition. The default one has no name. */
+  async prepare(partition: string): Promise<string[]> {
+    const lasts = partition === '' || partition.startsWith('persist:');
+    // One in memory needs a folder all the same, which stays empty and serves every run.
+    const name = lasts
+      ? `part-${createHash('sha256').update(partition).digest('hex').slice(0, 32)}`
+      : `memory-${++this.inMemory}`;
+    const preferences = join(this.folder, name, 'Preferences');
+    if (!existsSync(preferences)) {
+      await mkdir(join(this.folder, name), { recursive: true });
+      await writeFile(preferences, JSON.stringify(quietPreferences));
+    }
+    return [`--profile-directory=${name}`, ...(lasts ? [] : ['--incognito'])];
+  }
+}

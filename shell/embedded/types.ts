@@ -1,0 +1,53 @@
+import type { KeyStroke } from 'util/browser-keys';
+import type { Bounds, ShellWindow } from '../types';
+
+export interface EmbeddedPageOptions {
+  /**
+   * Pages of one partition share cookies and storage. One whose name begins with "persist:" lasts
+   * over runs, as the default one does; any other lives in memory.
+   */
+  partition?: string;
+}
+
+/** What an embedded page tells its owner, with the listener's arguments. */
+export interface EmbeddedPageEvents {
+  'document-ready': [];
+  loaded: [];
+  /** It shows no document of the web any more: one could not be loaded, or the page has crashed. */
+  failed: [reason: string];
+  navigated: [address: string];
+  'navigated-in-page': [address: string];
+  /** The user has led the page to ask for a window. It gets none. The address can be of any kind. */
+  'window-requested': [address: string];
+  /** A key that the browser would have acted on, such as Ctrl+Shift+I. Typing is never told. */
+  'browser-key': [stroke: KeyStroke];
+  /** By its owner, by itself or by the user. */
+  destroyed: [];
+}
+
+export type EmitEvent = <Name extends keyof EmbeddedPageEvents>(
+  name: Name,
+  ...args: EmbeddedPageEvents[Name]
+) => void;
+
+/** What can be done with an embedded page, wherever it is shown. */
+export interface EmbeddedPageOrders {
+  /** Settled when the document begins to arrive. Fails with the browser's code, as "ERR_ABORTED". */
+  load(address: string): Promise<void>;
+  /** Runs with the rights of a click. Gives the value of the script's last expression. */
+  runScript(script: string): Promise<unknown>;
+  /** In pixels of the host's page. Without width or height it is hidden. */
+  setBounds(bounds: Bounds): void;
+  setZoomFactor(factor: number): void;
+  /** The page can't lead itself to these hosts any more; without a list, nowhere. */
+  refuseNavigations(hosts?: string[] | null): void;
+  openDevTools(): void;
+  destroy(): void;
+}
+
+/** A page of the web that is kept over a place in one of our windows. */
+export interface ShellEmbeddedPage extends EmbeddedPageOrders {
+  /** Of several hosts, the one that was named last shows it. */
+  attach(host: ShellWindow): void;
+  detach(host: ShellWindow): void;
+}

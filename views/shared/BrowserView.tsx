@@ -1,0 +1,125 @@
+import { Button } from 'antd';
+import cx from 'classnames';
+import { type CSSProperties, useEffect, useEffectEvent, useRef, useState } from 'react';
+import { $t, I18nService } from 'services/i18n';
+import { EmbeddedPage, type EmbeddedPageOptions, isAbortedLoad } from 'shell/client/embedded-page';
+import { getStartRecord } from 'shell/client/ipc';
+import { isDeepEqual } from 'util/deep-equal';
+import type { Area } from 'util/rect';
+import { useRealmObject } from 'views/hooks/use-realm-object';
+import { Services } from 'views/services';
+import styles from './BrowserView.module.css';
+import { Spinner } from './Spinner';
+
+interface BrowserViewProps {
+  /** Loaded at first and after each change of the theme. A new one alone loads nothing. */
+  src: string;
+  options?: EmbeddedPageOptions;
+  /** Tells the page the studio's language. */
+  setLocale?: boolean;
+  hidden?: boolean;
+  /** Gets each page before it loads: the first, and that of each new try after a failure. */
+  onReady?(page: EmbeddedPage): void;
+  emitUrlChange?(url: string): void;
+  style?: CSSProperties;
+  className?: string;
+}
+
+type Status = 'loading' | 'loaded' | 'failed';
+
+const followMilliseconds = 100;
+/** A server may never answer, and a page never get its last picture. */
+const patienceMilliseconds = 30_000;
+const nowhere: Area = { x: 0, y: 0, width: 0, height: 0 };
+
+/** A page of the web in this place of the window. */
+export default function BrowserView(props: BrowserViewProps) {
+  const [attempt, setAttempt] = useState(0);
+  return <Attempt key={attempt} {...props} onRetry={() => setAttempt(attempt + 1)} />;
+}
+
+function Attempt({ onRetry, ...props }: BrowserViewProps & { onRetry(): void }) {
+  const { page, status } = useEmbeddedPage(props);
+  const placeholder = useRef<HTMLDivElement>(null);
+  const isShown = status === 'loaded' && !props.hidden;
+
+  useEffect(() => {
+    if (!page || !isShown) return;
+    let placed = nowhere;
+    const follow = () => {
+      const { x, y, width, height } = placeholder.current?.getBoundingClientRect() ?? nowhere;
+      if (isDeepEqual(placed, { x, y, width, height })) return;
+      placed = { x, y, width, height };
+      page.setBounds(placed);
+    };
+    follow();
+    const timer = setInterval(follow, followMilliseconds);
+    return () => {
+      clearInterval(timer);
+      page.setBounds(nowhere);
+    };
+  }, [page, isShown]);
+
+  return (
+    <div ref={placeholder} className={cx(styles.placeholder, props.className)} style={props.style}>
+      {status === 'loading' && <Spinner visible pageLoader />}
+      {status === 'failed' && (
+        <div role="alert" className={styles.failure}>
+          {$t('This page could not be loaded.')}
+          <Button onClick={onRetry}>{$t('Try Again')}</Button>
+        </div>
+      )}
+    </div>
+  );
+}
+
+function useEmbeddedPage(props: BrowserViewProps) {
+  const { theme } = useRealmObject(Services.CustomizationService.state);
+  const [page, setPage] = useState<EmbeddedPage | null>(null);
+  const [status, setStatus] = useState<Status>('loading');
+
+  const fail = (reason: unknown) => {
+    console.warn(`An embedded page failed: ${reason}`);
+    setStatus('failed');
+  };
+  const onNavigated = useEffectEvent((url: string) => props.emitUrlChange?.(url));
+  const open = useEffectEvent(() => {
+    const page = new EmbeddedPage(props.options);
+    props.onReady?.(page);
+    if (props.setLocale) I18nService.setBrowserViewLocale(page);
+    page.on('loaded', () => setStatus('loaded'));
+    page.on('failed', fail);
+    page.on('destroyed', () => setStatus('failed'));
+    page.on('navigated', onNavigated);
+    page.on('navigated-in-page', onNavigated);
+    page.attach(getStartRecord().windowId);
+    return page;
+  });
+  const load = useEffectEvent((page: EmbeddedPage) => {
+    page.load(props.src).catch(error => isAbortedLoad(error) || fail(error));
+  });
+
+  useEffect(() => {
+    const page = open();
+    setPage(page);
+    const shutdown = Services.AppService.shutdownStarted.subscribe(() => page.destroy());
+    return () => {
+      shutdown.unsubscribe();
+      page.destroy();
+    };
+  }, []);
+
+  // biome-ignore lint/correctness/useExhaustiveDependencies: a page takes its colours when it loads
+  useEffect(() => {
+    if (page) load(page);
+  }, [page, theme]);
+
+  useEffect(() => {
+    if (status !== 'loading') return;
+    const stopWaiting = () => setStatus(page?.address ? 'loaded' : 'failed');
+    const timer = setTimeout(stopWaiting, patienceMilliseconds);
+    return () => clearTimeout(timer);
+  }, [page, status]);
+
+  return { page, status };
+}
