@@ -306,7 +306,9 @@ describe('windows on a display', () => {
 
     window.setFullScreen(true);
     await eventually(() => expect(window.state.fullScreen).toBe(true));
+    await eventually(async () => expect(await window.run('innerWidth')).toBe(1920));
     window.setFullScreen(false);
+    await eventually(async () => expect(await window.run('innerWidth')).toBe(650));
     window.setAlwaysOnTop(true);
     await eventually(async () => {
       expect((await look(window)).properties).toMatch(/_NET_WM_STATE\(ATOM\) = .*ABOVE/);
