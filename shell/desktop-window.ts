@@ -88,12 +88,12 @@ export class DesktopWindow extends NativeWindow {
 
   setMaximized(on: boolean) {
     this.setStates(on, '_NET_WM_STATE_MAXIMIZED_HORZ', '_NET_WM_STATE_MAXIMIZED_VERT');
-    if (!this.state.visible) this.change({ maximized: on });
+    if (!this.hasAppeared) this.change({ maximized: on });
   }
 
   setFullScreen(on: boolean) {
     this.setStates(on, '_NET_WM_STATE_FULLSCREEN');
-    if (!this.state.visible) this.change({ fullScreen: on });
+    if (!this.hasAppeared) this.change({ fullScreen: on });
   }
 
   setAlwaysOnTop(on: boolean) {
@@ -108,7 +108,7 @@ export class DesktopWindow extends NativeWindow {
     if (this.state.visible && !this.look.resizable) this.writeHints(wanted);
     this.server.client.ConfigureWindow(this.id, { x, y, width, height });
     this.normal = wanted;
-    if (!this.state.visible) this.change({ bounds: wanted });
+    if (!this.hasAppeared) this.change({ bounds: wanted });
   }
 
   override setMinimumSize(width: number, height: number) {
@@ -128,6 +128,11 @@ export class DesktopWindow extends NativeWindow {
       // The window may be gone by then.
       this.readState().catch(() => {});
     }, settleMilliseconds);
+  }
+
+  /** Showing takes a moment, in which the window manager would lose orders for the window. */
+  private get hasAppeared() {
+    return this.appeared === this.turn;
   }
 
   private appear() {
@@ -198,7 +203,7 @@ export class DesktopWindow extends NativeWindow {
   private async readState() {
     const { turn } = this;
     // Until it has appeared anew it would tell the place where it was before.
-    if (this.appeared !== turn) return;
+    if (!this.hasAppeared) return;
     const { client, root } = this.server;
     const [position, size, states, [managed = withdrawn]] = await Promise.all([
       reply<{ destX: number; destY: number }>(done =>
@@ -235,7 +240,7 @@ export class DesktopWindow extends NativeWindow {
   }
 
   private setStates(on: boolean, ...names: AtomName[]) {
-    if (!this.state.visible) return;
+    if (!this.hasAppeared) return;
     const [first, second = 0] = names.map(name => this.server.atom(name));
     this.server.ask(this.id, '_NET_WM_STATE', [on ? 1 : 0, first, second, fromUser, 0]);
   }

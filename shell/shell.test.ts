@@ -295,6 +295,7 @@ describe('windows on a display', () => {
     expect((await look(window)).place).toEqual([0, 0, 1920, 1080]);
     window.hide();
     window.show();
+    await eventually(() => expect(window.state.focused).toBe(true));
     await eventually(async () => expect((await look(window)).place[2]).toBe(1920));
     window.restore();
     await eventually(async () => expect((await look(window)).place).toEqual([30, 40, 650, 480]));
