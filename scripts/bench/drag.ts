@@ -63,4 +63,4 @@ async function run() {
   }
 }
 
-export default { name: 'drag', goal: 50, unit: 'ms', run };
+export default { name: 'drag', goal: 33, unit: 'ms', run };

@@ -1,10 +1,11 @@
-import { existsSync } from 'node:fs';
+import { existsSync, readFileSync } from 'node:fs';
 import { readFile } from 'node:fs/promises';
 import { join } from 'node:path';
 import type { AppService } from 'services/app';
 import { startWorker } from 'services/core/worker.fixture';
 import type { PerformanceService } from 'services/performance';
 import type { SceneCollectionsService } from 'services/scene-collections';
+import type { UserService } from 'services/user';
 import { eventually } from 'test/helpers/eventually';
 import { makeFolder } from 'test/helpers/folder';
 import { startOnlineServices } from 'test/stand-ins/online-services';
@@ -42,8 +43,6 @@ test('start and end wait for no server and for no failing service', async () => 
   expect(studio.channels()).toContain('AppInitFinished');
   expect(studio.app.state).toMatchObject({ loading: false, onboarded: false });
   expect(errors).not.toHaveBeenCalled();
-  // What the preferences ask for is there, though nobody has used them yet.
-  await eventually(() => expect(existsSync(join(studio.folder, 'CrashMemoryDump'))).toBe(true));
 
   const monitor = studio.getService<PerformanceService>('PerformanceService');
   vi.spyOn(monitor, 'stop').mockImplementation(() => {
@@ -59,6 +58,20 @@ test('start and end wait for no server and for no failing service', async () => 
     version: '1.2.3',
     detected: '',
   });
+});
+
+test('the start is on disk and the preferences apply before anything that can take long', async () => {
+  const { app, folder, getService } = await startStudio();
+  const login = vi.spyOn(getService<UserService>('UserService'), 'autoLogin');
+  let exitState = '';
+  login.mockImplementation(() => {
+    exitState = readFileSync(join(folder, 'appState'), 'utf8');
+    return new Promise(() => {});
+  });
+  void app.load();
+  await eventually(() => expect(login).toHaveBeenCalled());
+  expect(exitState).toContain('"code":"starting"');
+  await eventually(() => expect(existsSync(join(folder, 'CrashMemoryDump'))).toBe(true));
 });
 
 test('the loading mode lasts until the last thing in it has ended', async () => {
