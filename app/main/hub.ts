@@ -1,7 +1,7 @@
 import type { MeterDelivery } from 'services/audio/meter-channels';
 import type { RowChange } from 'services/realm/database';
 import type { OpenWindow, WindowOrders } from 'shell/client/desktop';
-import type { WindowOrder } from 'shell/client/window';
+import { isSeen, type WindowOrder } from 'shell/client/window';
 import { DisplaySleepBlocker } from 'shell/display-sleep';
 import type { EmbeddedPageOptions, EmbeddedPageOrders } from 'shell/embedded/types';
 import { KeyHook } from 'shell/key-hook';
@@ -126,6 +126,7 @@ export class Hub {
       },
       'meter-channel-take': (from, channelId: string) => meters.take(from, channelId),
       'window-order': (from, order: WindowOrder) => windows.orderOwn(from, order),
+      'window-is-seen': from => isSeen(from.state),
       'window-place': (from, bounds: Partial<Area>) => from.setBounds(bounds),
       'choose-files': async (from, dialog: FileDialog) =>
         (await shell).chooseFiles(dialog, from.state.visible ? from : windows.main),

@@ -1,4 +1,5 @@
 import type { MeterDelivery } from 'services/audio/meter-channels';
+import { isSeen } from 'shell/client/window';
 import type { WindowState } from 'shell/types';
 import type { Party } from './service-calls';
 
@@ -37,7 +38,7 @@ export class MeterRelay {
 
   deliver(deliveries: MeterDelivery[]) {
     for (const [window, own] of this.channels) {
-      if (!window.state.visible || window.state.minimized) continue;
+      if (!isSeen(window.state)) continue;
       const share = deliveries.filter(([channelId]) => own.has(channelId));
       if (share.length > 0) window.send('meter-levels', share);
     }

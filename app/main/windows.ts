@@ -1,5 +1,6 @@
 import type { OpenWindow, WindowOrders } from 'shell/client/desktop';
 import type { WindowOrder } from 'shell/client/window';
+import { isSeen } from 'shell/client/window';
 import type { Shell, ShellWindow, WindowOptions } from 'shell/types';
 import type { Party } from './service-calls';
 
@@ -48,7 +49,10 @@ export class Windows {
     const shell = await this.shell;
     const window = await shell.openWindow({ ...options, url: addressOf(windowId) });
     this.windows.set(windowId, window);
-    window.onStateChanged(() => this.report());
+    window.onStateChanged(state => {
+      this.report();
+      window.send('window-seen', isSeen(state));
+    });
     window.onClosed(() => {
       this.windows.delete(windowId);
       this.worker.send('desktop-closed', windowId);

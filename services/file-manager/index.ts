@@ -1,3 +1,4 @@
+import { stat } from 'node:fs/promises';
 import { Service } from 'services/core';
 import { fileWrites } from 'util/file-writes';
 
@@ -23,6 +24,11 @@ export class FileManagerService extends Service {
 
   async exists(path: string): Promise<boolean> {
     return fileWrites.exists(path);
+  }
+
+  /** Rejects for a path that leads nowhere. */
+  async isDirectory(path: string): Promise<boolean> {
+    return (await stat(path)).isDirectory();
   }
 
   /** Of several writes to one path the last one stays. */

@@ -2,6 +2,7 @@ import { Subject } from 'rxjs';
 import { Inject, mutation, StatefulService, ViewHandler } from 'services/core';
 import { storage } from 'services/core/storage';
 import type { PlatformName } from 'services/platforms/platform-names';
+import { isDevelopment } from 'util/build-mode';
 import { v4 as uuid } from 'uuid';
 
 /** The account that links the user's platforms. */
@@ -9,6 +10,8 @@ export interface UserAuth {
   /** Of the maker's API. */
   apiToken: string;
   primaryPlatform: PlatformName;
+  /** Names the browser session of the account's pages. */
+  partition?: string;
   /** Those that are linked. */
   platforms?: Partial<Record<PlatformName, { type: PlatformName }>>;
 }
@@ -69,6 +72,11 @@ export class UserService extends StatefulService<UserState> {
   /** Leads to the login. There is none yet, so nothing happens. */
   showLogin() {}
 
+  /** For runs of the tests: sets the account's record, and nothing else. */
+  testingFakeAuth(auth: UserAuth) {
+    if (isDevelopment()) this.LOGIN(auth);
+  }
+
   /** Logs the user of the last run in again. */
   async autoLogin() {}
 
@@ -82,6 +90,11 @@ export class UserService extends StatefulService<UserState> {
     const id = uuid();
     storage.setItem(localUserIdKey, id);
     return id;
+  }
+
+  @mutation()
+  private LOGIN(auth: UserAuth) {
+    this.state.auth = auth;
   }
 
   @mutation()

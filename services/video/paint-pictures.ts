@@ -1,10 +1,12 @@
 import type { PreviewAddress } from 'obs-api';
+import { watchIsSeen } from 'shell/client/window';
 
 /** To the thread that paints. */
 export interface PaintOrder {
   canvas?: OffscreenCanvas;
   /** Where the engine sends the pictures. */
   address?: PreviewAddress;
+  /** Empty while no pictures are wanted. */
   display: string;
   /** Device pixels for each pixel of the page: the engine draws the handles by it. */
   scaleFactor: number;
@@ -13,7 +15,10 @@ export interface PaintOrder {
 /** Until an engine that has ended is there again. */
 const reconnectDelay = 500;
 
-/** Paints a display's pictures on a canvas, in a thread of their own, until it is stopped. */
+/**
+ * Paints a display's pictures on a canvas, in a thread of their own, until it is stopped. A window that
+ * is minimized or hidden gets none.
+ */
 export function paintPictures(
   canvas: HTMLCanvasElement,
   display: string,
@@ -23,9 +28,10 @@ export function paintPictures(
   let scaleFactor = devicePixelRatio;
   let timer: ReturnType<typeof setTimeout> | undefined;
   let isStopped = false;
+  let wanted = display;
 
   const send = (order: Partial<PaintOrder>, transfer: Transferable[] = []) =>
-    thread.postMessage({ display, scaleFactor, ...order } satisfies PaintOrder, transfer);
+    thread.postMessage({ display: wanted, scaleFactor, ...order } satisfies PaintOrder, transfer);
   const connect = async () => {
     const address = await getAddress().catch(() => null); // the worker may be ending
     if (isStopped) return;
@@ -40,6 +46,11 @@ export function paintPictures(
   send({ canvas: offscreen }, [offscreen]);
   thread.onmessage = reconnect;
   void connect();
+  const stopWatching = watchIsSeen(isSeen => {
+    if (isSeen === (wanted === display)) return;
+    wanted = isSeen ? display : '';
+    send({});
+  });
   return {
     setScaleFactor(factor: number) {
       if (factor === scaleFactor) return;
@@ -49,6 +60,7 @@ export function paintPictures(
     stop() {
       isStopped = true;
       clearTimeout(timer);
+      stopWatching();
       thread.terminate();
     },
   };

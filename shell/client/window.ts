@@ -1,4 +1,5 @@
 import type { Area } from 'util/rect';
+import type { WindowState } from '../types';
 import { getIpc } from './ipc';
 
 /** What a page can ask of its own window. */
@@ -8,3 +9,22 @@ export const orderWindow = (order: WindowOrder) => getIpc().send('window-order',
 
 /** Moves or resizes the page's window; screen coordinates. */
 export const placeWindow = (bounds: Partial<Area>) => getIpc().send('window-place', bounds);
+
+export const isSeen = ({ visible, minimized }: Pick<WindowState, 'visible' | 'minimized'>) =>
+  visible && !minimized;
+
+/** Tells whether the page's window is on the screen: soon, and whenever it may have changed. */
+export function watchIsSeen(listener: (isSeen: boolean) => void): () => void {
+  let isAsking = true;
+  const stop = getIpc().on('window-seen', (seen: boolean) => {
+    isAsking = false;
+    listener(seen);
+  });
+  void getIpc()
+    .invoke<boolean>('window-is-seen')
+    .then(seen => isAsking && listener(seen));
+  return () => {
+    isAsking = false;
+    stop();
+  };
+}

@@ -20,6 +20,7 @@ export const firstViews = {
 export const components = {
   BrowserView: () => import('views/shared/BrowserView'),
   LayersDemo: () => import('views/windows/LayersDemo'),
+  LayoutEditor: () => import('views/pages/layout-editor/LayoutEditor'),
   NameFolder: () => import('views/windows/names/NameFolder'),
   NameScene: () => import('views/windows/names/NameScene'),
   PatchNotes: () => import('views/pages/PatchNotes'),

@@ -9,6 +9,7 @@ import { Services } from 'views/services';
 import { ThemeRoot } from 'views/shared/ThemeRoot';
 import styles from './Main.module.css';
 import { Contents } from './main/Contents';
+import { useFileDrops } from './main/use-file-drops';
 import { useStyleBlockersOnResize } from './use-style-blockers-on-resize';
 import { useWindowReady } from './use-window-ready';
 
@@ -26,6 +27,7 @@ export default function Main() {
   const ready = useWindowReady();
   const spinner = loading && !pagesWithoutSpinner.includes(currentPage);
   useStyleBlockersOnResize();
+  useFileDrops(ready && !loading && currentPage === 'Studio');
 
   return (
     <ThemeRoot className={styles.main}>
