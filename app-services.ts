@@ -1,4 +1,6 @@
 // Every service and helper class that can be found by name, under its own name.
+
+export { AnnouncementsService } from 'services/announcements';
 export { InternalApiService } from 'services/api/internal-api';
 export { IpcServerService } from 'services/api/ipc-server';
 export { JsonrpcService } from 'services/api/jsonrpc';
@@ -6,6 +8,7 @@ export { TcpServerService } from 'services/api/tcp-server';
 export { AppService } from 'services/app';
 export { AudioService, AudioSource } from 'services/audio';
 export { AutoConfigService } from 'services/auto-config';
+export { ChatService } from 'services/chat';
 export { ClipboardService } from 'services/clipboard';
 export { CrashReporterService } from 'services/crash-reporter';
 export { CustomizationService } from 'services/customization';
@@ -19,6 +22,7 @@ export { GameOverlayService } from 'services/game-overlay';
 export { GrowService } from 'services/grow';
 export { GuestCamService } from 'services/guest-cam';
 export { DefaultHardwareService, HardwareService } from 'services/hardware';
+export { HighlighterService } from 'services/highlighter';
 export { HostsService, UrlService } from 'services/hosts';
 export { Hotkey, HotkeysService } from 'services/hotkeys';
 export { I18nService } from 'services/i18n';

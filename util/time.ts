@@ -43,3 +43,17 @@ export function throttle<A extends unknown[]>(wait: number, callback: Callback<A
     else run(args);
   };
 }
+
+const timeUnits = [
+  ['day', 86_400],
+  ['hour', 3600],
+  ['minute', 60],
+] as const;
+
+/** In words, such as "3 minutes ago". */
+export function formatTimeSince(time: number, locale: string) {
+  const seconds = Math.max(0, (Date.now() - time) / 1000);
+  const [unit, length] = timeUnits.find(([, length]) => seconds >= length) ?? ['second', 1];
+  const words = new Intl.RelativeTimeFormat(locale, { numeric: 'auto' });
+  return words.format(-Math.floor(seconds / length), unit);
+}

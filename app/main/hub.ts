@@ -125,6 +125,9 @@ export class Hub {
         this.state.register(from);
       },
       'meter-channel-take': (from, channelId: string) => meters.take(from, channelId),
+      openDevTools: () => {
+        for (const window of [windows.child, windows.main]) window?.openDevTools();
+      },
       'window-order': (from, order: WindowOrder) => windows.orderOwn(from, order),
       'window-is-seen': from => isSeen(from.state),
       'window-place': (from, bounds: Partial<Area>) => from.setBounds(bounds),

@@ -1,5 +1,11 @@
 import { mutation, PersistentStatefulService, ViewHandler } from 'services/core';
 
+export enum EDismissable {
+  LoginPrompt = 'login_prompt',
+  NewSideNav = 'new_side_nav',
+  CustomMenuSettings = 'custom_menu_settings',
+}
+
 /** What has been dismissed, by its key. */
 type DismissablesState = Record<string, true>;
 

@@ -1,6 +1,11 @@
 import { Service } from 'services/core';
 import { v4 as uuid } from 'uuid';
 
+export enum EGlobalSyncStatus {
+  Syncing,
+  Synced,
+}
+
 export interface MediaFile {
   /** The id that the file has on this computer. */
   id: string;
@@ -10,6 +15,11 @@ export interface MediaFile {
 
 /** Copies of the user's media files in their account. Nothing is uploaded or fetched yet. */
 export class MediaBackupService extends Service {
+  /** No file is ever on its way. */
+  get views(): { globalSyncStatus: EGlobalSyncStatus } {
+    return { globalSyncStatus: EGlobalSyncStatus.Synced };
+  }
+
   getLocalFileId(): string {
     return uuid();
   }

@@ -36,6 +36,11 @@ export interface PlatformServiceInterface {
   afterStopStream?(): Promise<void>;
   /** Only Twitch answers this. */
   fetchStreamKey?(): Promise<string>;
+  /** Where viewers watch the current stream. */
+  readonly streamPageUrl?: string;
+  /** Where the user manages it; Facebook has the second. */
+  readonly dashboardUrl?: string;
+  readonly streamDashboardUrl?: string;
   /** Whether the main window may show the live dock. */
   liveDockEnabled?: boolean;
 }

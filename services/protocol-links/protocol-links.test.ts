@@ -4,15 +4,15 @@ import type { PlatformAppsService } from 'services/platform-apps';
 import type { ProtocolLinksService } from 'services/protocol-links';
 import type { SettingsService } from 'services/settings';
 import type { SideNavService } from 'services/side-nav';
+import { loadSideNavServices } from 'services/side-nav/side-nav.fixture';
 import type { UserService } from 'services/user';
 import { expect, test, vi } from 'vitest';
 
 async function openLinks(links: string[], isLoggedIn = true) {
   const worker = await startWorker(() => [
     import('services/protocol-links'),
-    import('services/user'),
     import('services/navigation'),
-    import('services/side-nav'),
+    ...loadSideNavServices(),
     import('services/platform-apps'),
   ]);
   const user = worker.getService<UserService>('UserService');
@@ -22,7 +22,7 @@ async function openLinks(links: string[], isLoggedIn = true) {
     id: 'my_app',
     enabled: true,
     unpacked: false,
-    manifest: { sources: [] },
+    manifest: { name: 'My app', pages: [], sources: [] },
   });
   const service = worker.getService<ProtocolLinksService>('ProtocolLinksService');
   const appLinks: string[] = [];

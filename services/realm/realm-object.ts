@@ -39,7 +39,7 @@ function complete(row: Row, schema: ObjectSchema): Row {
 export abstract class RealmObject {
   static schema: ObjectSchema;
 
-  private id?: string;
+  private rowId?: string;
   private parent?: { object: RealmObject; member: string };
   private row?: Row;
 
@@ -76,7 +76,7 @@ export abstract class RealmObject {
 
   static fromId<T extends RealmObject>(this: new () => T, id: string): T {
     const object = new this();
-    (object as RealmObject).id = id;
+    (object as RealmObject).rowId = id;
     return object;
   }
 
@@ -106,9 +106,9 @@ export abstract class RealmObject {
   get realmModel(): Row {
     if (this.row) return this.row;
     if (this.parent) return this.parent.object.realmModel[this.parent.member] as Row;
-    const row = this.db.find(this.schema.name, this.id);
+    const row = this.db.find(this.schema.name, this.rowId);
     if (row) return complete(row, this.schema);
-    if (this.id !== undefined) throw new Error(`Object with id does not exist: ${this.id}`);
+    if (this.rowId !== undefined) throw new Error(`Object with id does not exist: ${this.rowId}`);
     return this.create();
   }
 
@@ -119,7 +119,7 @@ export abstract class RealmObject {
   onChange(listener: RowListener): () => void {
     return this.parent
       ? this.parent.object.onChange(listener)
-      : this.db.listen(this.schema.name, this.id, listener);
+      : this.db.listen(this.schema.name, this.rowId, listener);
   }
 
   /** Copies own members to a target now and after every change. */

@@ -5,6 +5,11 @@ import type { PlatformName } from 'services/platforms/platform-names';
 import { isDevelopment } from 'util/build-mode';
 import { v4 as uuid } from 'uuid';
 
+export interface PlatformAuth {
+  type: PlatformName;
+  username?: string;
+}
+
 /** The account that links the user's platforms. */
 export interface UserAuth {
   /** Of the maker's API. */
@@ -13,7 +18,7 @@ export interface UserAuth {
   /** Names the browser session of the account's pages. */
   partition?: string;
   /** Those that are linked. */
-  platforms?: Partial<Record<PlatformName, { type: PlatformName }>>;
+  platforms?: Partial<Record<PlatformName, PlatformAuth>>;
 }
 
 interface UserState {
@@ -32,6 +37,12 @@ class UserViews extends ViewHandler<UserState> {
 
   get auth() {
     return this.state.auth;
+  }
+
+  /** The record of the primary platform. */
+  get platform() {
+    const { auth } = this.state;
+    return auth?.platforms?.[auth.primaryPlatform];
   }
 
   setPrimaryPlatform(platform: PlatformName) {
@@ -77,6 +88,12 @@ export class UserService extends StatefulService<UserState> {
     if (isDevelopment()) this.LOGIN(auth);
   }
 
+  /** Forgets the record; nothing else of an account is kept yet. */
+  logOut() {
+    this.LOGOUT();
+    this.userLogout.next();
+  }
+
   /** Logs the user of the last run in again. */
   async autoLogin() {}
 
@@ -100,5 +117,10 @@ export class UserService extends StatefulService<UserState> {
   @mutation()
   private SET_PRIMARY_PLATFORM(platform: PlatformName) {
     if (this.state.auth) this.state.auth.primaryPlatform = platform;
+  }
+
+  @mutation()
+  private LOGOUT() {
+    this.state.auth = null;
   }
 }

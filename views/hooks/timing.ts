@@ -27,6 +27,16 @@ export function useRenderInterval(callback: () => void, delay: number, condition
   }, [count, delay, condition]);
 }
 
+/** A text that changes with the time, read again at each interval. Empty during the first. */
+export function useClockText(read: () => string, interval: number) {
+  const [text, setText] = useState('');
+  useEffect(() => {
+    const timer = setInterval(() => setText(read()), interval);
+    return () => clearInterval(timer);
+  }, [read, interval]);
+  return text;
+}
+
 /** Hands over a promise that never settles once the view has gone. */
 export function usePromise<T>(executor: () => Promise<T>, handler: (promise: Promise<T>) => void) {
   // biome-ignore lint/correctness/useExhaustiveDependencies: runs once a view

@@ -1,6 +1,10 @@
 import type { ComponentType } from 'react';
 import Loader from 'views/pages/Loader';
 import Studio from 'views/pages/Studio';
+import NotificationsArea from 'views/root/footer/NotificationsArea';
+import StartStreamingButton from 'views/root/footer/StartStreamingButton';
+import StudioFooter from 'views/root/footer/StudioFooter';
+import SideNav from 'views/root/side-nav/SideNav';
 import StudioEditor from 'views/root/studio-editor/StudioEditor';
 import TitleBar from 'views/root/TitleBar';
 import Blank from 'views/shared/Blank';
@@ -11,16 +15,22 @@ export const firstViews = {
   Blank,
   Display,
   Loader,
+  NotificationsArea,
+  SideNav,
+  StartStreamingButton,
   Studio,
   StudioEditor,
+  StudioFooter,
   TitleBar,
 } satisfies Record<string, ComponentType<never>>;
 
 /** Every other view that a window, a page or a service names. Each loads when it is first shown. */
 export const components = {
   BrowserView: () => import('views/shared/BrowserView'),
+  Chat: () => import('views/root/live-dock/Chat'),
   LayersDemo: () => import('views/windows/LayersDemo'),
   LayoutEditor: () => import('views/pages/layout-editor/LayoutEditor'),
+  LiveDock: () => import('views/root/live-dock/LiveDock'),
   NameFolder: () => import('views/windows/names/NameFolder'),
   NameScene: () => import('views/windows/names/NameScene'),
   PatchNotes: () => import('views/pages/PatchNotes'),

@@ -10,6 +10,7 @@ import { useStoreState } from 'views/hooks/use-store-state';
 import { Services } from 'views/services';
 import { AppIcon } from 'views/shared/AppIcon';
 import { BrambleSvg } from 'views/shared/BrambleSvg';
+import { Banner } from './Banner';
 import { useMaximized } from './maximized';
 import styles from './TitleBar.module.css';
 import { dragWindow } from './window-drag';
@@ -56,7 +57,7 @@ export default function TitleBar({ windowId, className }: TitleBarProps) {
   const isMaximized = useMaximized();
   const isMac = getStartRecord().platform === 'darwin';
 
-  return (
+  const bar = (
     <div
       data-name="title-bar"
       className={cx(styles.bar, theme, className, {
@@ -106,5 +107,11 @@ export default function TitleBar({ windowId, className }: TitleBarProps) {
         </div>
       )}
     </div>
+  );
+  return (
+    <>
+      {bar}
+      {windowId === 'main' && <Banner />}
+    </>
   );
 }

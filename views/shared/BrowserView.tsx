@@ -4,11 +4,11 @@ import { type CSSProperties, useEffect, useEffectEvent, useRef, useState } from 
 import { $t, I18nService } from 'services/i18n';
 import { EmbeddedPage, type EmbeddedPageOptions, isAbortedLoad } from 'shell/client/embedded-page';
 import { getStartRecord } from 'shell/client/ipc';
-import { isDeepEqual } from 'util/deep-equal';
 import type { Area } from 'util/rect';
 import { useRealmObject } from 'views/hooks/use-realm-object';
 import { Services } from 'views/services';
 import styles from './BrowserView.module.css';
+import { followBounds } from './follow-bounds';
 import { Spinner } from './Spinner';
 
 interface BrowserViewProps {
@@ -27,7 +27,6 @@ interface BrowserViewProps {
 
 type Status = 'loading' | 'loaded' | 'failed';
 
-const followMilliseconds = 100;
 /** A server may never answer, and a page never get its last picture. */
 const patienceMilliseconds = 30_000;
 const nowhere: Area = { x: 0, y: 0, width: 0, height: 0 };
@@ -45,17 +44,9 @@ function Attempt({ onRetry, ...props }: BrowserViewProps & { onRetry(): void }) 
 
   useEffect(() => {
     if (!page || !isShown) return;
-    let placed = nowhere;
-    const follow = () => {
-      const { x, y, width, height } = placeholder.current?.getBoundingClientRect() ?? nowhere;
-      if (isDeepEqual(placed, { x, y, width, height })) return;
-      placed = { x, y, width, height };
-      page.setBounds(placed);
-    };
-    follow();
-    const timer = setInterval(follow, followMilliseconds);
+    const stopFollowing = followBounds(placeholder.current!, bounds => page.setBounds(bounds));
     return () => {
-      clearInterval(timer);
+      stopFollowing();
       page.setBounds(nowhere);
     };
   }, [page, isShown]);

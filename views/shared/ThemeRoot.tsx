@@ -1,9 +1,11 @@
 import { App, ConfigProvider } from 'antd';
 import cx from 'classnames';
 import { type ReactNode, useMemo } from 'react';
+import { Utils } from 'services/utils';
 import { useRealmObject } from 'views/hooks/use-realm-object';
 import { Services } from 'views/services';
 import { getKitTheme } from './kit-theme';
+import { getMessageHolder } from './message-place';
 import { WindowLayers } from './WindowLayers';
 
 interface ThemeRootProps {
@@ -19,12 +21,14 @@ const getPopupContainer = () => document.getElementById('mainWrapper') ?? docume
 export function ThemeRoot({ className, children }: ThemeRootProps) {
   const { theme } = useRealmObject(Services.CustomizationService.state);
   const kitTheme = useMemo(() => getKitTheme(theme), [theme]);
+  // The footer has one line for them.
+  const maxCount = Utils.isMainWindow() ? 1 : undefined;
   return (
     <ConfigProvider theme={kitTheme} getPopupContainer={getPopupContainer}>
       <div id="mainWrapper" className={cx('main', theme, className)}>
         <App
           component={false}
-          message={{ getContainer: getPopupContainer, top: belowTitleBar }}
+          message={{ getContainer: getMessageHolder, top: belowTitleBar, maxCount }}
           notification={{ getContainer: getPopupContainer, top: belowTitleBar }}
         >
           {children}

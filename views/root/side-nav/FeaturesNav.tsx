@@ -1,0 +1,107 @@
+import cx from 'classnames';
+import { $t } from 'services/i18n';
+import { EAvailableFeatures } from 'services/incremental-rollout';
+import { defaultTabId } from 'services/layout/tabs';
+import {
+  compactMenuItemKeys,
+  EMenuItemKey,
+  ENavName,
+  menuTitles,
+  type SideNavMenuItem,
+  SideNavMenuItems,
+} from 'services/side-nav';
+import { useStoreState } from 'views/hooks/use-store-state';
+import { Services } from 'views/services';
+import { SubMenu } from 'views/shared/SubMenu';
+import { AppsNav } from './AppsNav';
+import { EditorTabs } from './EditorTabs';
+import { FeaturesNavItem } from './FeaturesNavItem';
+import { NavIcon, NavMenu } from './NavMenu';
+import { handleNavigation, subKeyOf } from './navigation';
+import styles from './SideNav.module.css';
+
+/** The open menu has them below "Editor". */
+const editorTools = [EMenuItemKey.LayoutEditor, EMenuItemKey.StudioMode];
+
+const editorKeys = [EMenuItemKey.Editor, defaultTabId, subKeyOf(defaultTabId)];
+
+function isListed({ key, isActive }: SideNavMenuItem) {
+  const { IncrementalRolloutService, SideNavService, UserService } = Services;
+  const { views } = SideNavService;
+  if (key === EMenuItemKey.Editor) return true;
+  if (!isActive) return false;
+  if (!UserService.views.isLoggedIn) return views.loggedOutMenuItemKeys.includes(key);
+  if (views.compactView) return compactMenuItemKeys.includes(key);
+  if (key === EMenuItemKey.ThemeAudit) {
+    return IncrementalRolloutService.views.featureIsEnabled(EAvailableFeatures.themeAudit);
+  }
+  return !(views.isOpen && editorTools.includes(key as EMenuItemKey));
+}
+
+function readMenu() {
+  const { state } = Services.SideNavService;
+  return {
+    items: state[ENavName.TopNav].menuItems.filter(isListed),
+    isLoggedIn: Services.UserService.views.isLoggedIn,
+    isOpen: state.isOpen,
+    compactView: state.compactView,
+    hasTabsAsItems: state.showCustomEditor && !state.isOpen && !state.compactView,
+    current: state.currentMenuItem,
+  };
+}
+
+function goToFirstEntry(key: string) {
+  const item = Services.SideNavService.views.getMenuItemData(ENavName.TopNav, key);
+  if (item) handleNavigation(item.subMenuItems?.[0] ?? item, key);
+}
+
+/** The upper menu: the pages of the studio, the tabs of the editor and the apps. */
+export function FeaturesNav() {
+  const { items, isLoggedIn, isOpen, compactView, hasTabsAsItems, current } =
+    useStoreState(readMenu);
+
+  function renderItem(item: SideNavMenuItem) {
+    const { key } = item;
+    const isEditor = key === EMenuItemKey.Editor && isLoggedIn;
+    if (isEditor && hasTabsAsItems) return <EditorTabs key="tabs" />;
+
+    const entries = isEditor
+      ? editorTools.map(tool => SideNavMenuItems()[tool])
+      : item.subMenuItems;
+    if (!entries) {
+      return <FeaturesNavItem key={key} menuItem={item} handleNavigation={handleNavigation} />;
+    }
+    const isActive = isEditor ? !isOpen && editorKeys.includes(current) : current === key;
+    return (
+      <SubMenu
+        key={key}
+        title={menuTitles(key) ?? key}
+        icon={<NavIcon icon={item.icon} />}
+        className={cx({ [styles.active]: isActive })}
+      >
+        {isEditor && <EditorTabs type="submenu" />}
+        {entries.map(entry => (
+          <FeaturesNavItem
+            key={entry.key}
+            menuItem={entry}
+            isSubMenuItem
+            handleNavigation={handleNavigation}
+          />
+        ))}
+        {key === EMenuItemKey.AppStore && <AppsNav type="enabled" />}
+      </SubMenu>
+    );
+  }
+
+  return (
+    <NavMenu
+      name={ENavName.TopNav}
+      label={$t('Features')}
+      className={styles.topNav}
+      onClosedSubMenu={goToFirstEntry}
+    >
+      {items.map(renderItem)}
+      {isLoggedIn && !compactView && <AppsNav />}
+    </NavMenu>
+  );
+}

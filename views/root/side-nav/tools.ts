@@ -1,0 +1,41 @@
+import { getFailureText } from 'services/api/failure-text';
+import { openExternal } from 'shell/client/external';
+import { Services } from 'views/services';
+import { recordClick } from './navigation';
+
+/** The browser takes a while to show, and users click again meanwhile. */
+const dashboardPause = 2000;
+
+/** Gives a function that opens a page of the dashboard in the user's browser, logged in. */
+export function createDashboardOpener() {
+  let lastClick = Number.NEGATIVE_INFINITY;
+  let dashboardOpening = false;
+  return async (page?: string) => {
+    if (performance.now() - lastClick < dashboardPause) return;
+    lastClick = performance.now();
+    recordClick(page ?? 'dashboard');
+    if (dashboardOpening) return;
+    dashboardOpening = true;
+    try {
+      openExternal(await Services.MagicLinkService.actions.return.getDashboardMagicLink(page));
+    } catch (failure) {
+      console.error('Error generating dashboard magic link', getFailureText(failure));
+    }
+    dashboardOpening = false;
+  };
+}
+
+export function openSettings(type = 'settings', category?: string) {
+  recordClick(type);
+  Services.SettingsService.actions.showSettings(category);
+}
+
+export function logIn() {
+  Services.WindowsService.actions.closeChildWindow();
+  Services.UserService.actions.showLogin();
+}
+
+export function logOut() {
+  Services.DualOutputService.actions.setDualOutputModeIfPossible(false, true);
+  Services.UserService.actions.logOut();
+}
