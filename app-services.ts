@@ -6,6 +6,7 @@ export { IpcServerService } from 'services/api/ipc-server';
 export { JsonrpcService } from 'services/api/jsonrpc';
 export { TcpServerService } from 'services/api/tcp-server';
 export { AppService } from 'services/app';
+export { ApplicationMenuService } from 'services/application-menu';
 export { AudioService, AudioSource } from 'services/audio';
 export { AutoConfigService } from 'services/auto-config';
 export { ChatService } from 'services/chat';

@@ -55,6 +55,7 @@ export class StartUp {
     await attempt('Patch notes', () => this.patchNotesService.showPatchNotesIfRequired(onboarded));
     await attempt('The record of this run', () => this.crashReporterService.endStartup());
     await attempt('Links', () => this.protocolLinksService.start(getStartRecord().argv));
+    await attempt('The menu bar', () => getServiceInstance('ApplicationMenuService'));
     return onboarded;
   }
 }

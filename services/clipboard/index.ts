@@ -1,10 +1,11 @@
 import { Inject, mutation, StatefulService } from 'services/core';
+import type { DualOutputService } from 'services/dual-output';
 import type { EditorCommandsService } from 'services/editor-commands';
 import { $t } from 'services/i18n';
 import type { MessageBoxesService } from 'services/message-boxes';
 import type { NavigationService } from 'services/navigation';
 import type { SceneCollectionsService } from 'services/scene-collections';
-import type { Scene, ScenesService } from 'services/scenes';
+import type { Scene, SceneNode, ScenesService } from 'services/scenes';
 import { isItem } from 'services/scenes/records';
 import type { Selection, SelectionService } from 'services/selection';
 import { shortcut } from 'services/shortcuts';
@@ -40,6 +41,7 @@ export class ClipboardService extends StatefulService<ClipboardState> {
   @Inject() private scenesService!: ScenesService;
   @Inject() private selectionService!: SelectionService;
   @Inject() private sourceFiltersService!: SourceFiltersService;
+  @Inject() private dualOutputService!: DualOutputService;
   @Inject() private editorCommandsService!: EditorCommandsService;
   @Inject() private sceneCollectionsService!: SceneCollectionsService;
   @Inject() private navigationService!: NavigationService;
@@ -141,7 +143,7 @@ export class ClipboardService extends StatefulService<ClipboardState> {
       });
       return;
     }
-    this.selectionService.select(
+    this.selectPasted(
       this.editorCommandsService.executeCommand(
         'CopyNodesCommand',
         copied,
@@ -156,7 +158,14 @@ export class ClipboardService extends StatefulService<ClipboardState> {
     const ids = this.carrier.unpack(structuredClone(this.state.unloadedCollectionClipboard), scene);
     this.SET_UNLOADED_CLIPBOARD_NODES(noNodes());
     this.hold(scene.id, ids);
-    this.selectionService.select(ids);
+    this.selectPasted(scene.getSelection(ids).getNodes());
+  }
+
+  private selectPasted(nodes: SceneNode[]) {
+    const { dualOutputMode } = this.dualOutputService.views;
+    this.selectionService.select(
+      nodes.filter(node => dualOutputMode || node.display !== 'vertical'),
+    );
   }
 
   /** Ids mean nothing in the next collection. */

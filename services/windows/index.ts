@@ -234,6 +234,11 @@ export class WindowsService extends StatefulService<WindowsState> {
     return windowId;
   }
 
+  /** It gets the keys. */
+  isFocused(windowId: string): boolean {
+    return this.desktop.find(windowId)?.focused ?? false;
+  }
+
   setOneOffFullscreen(windowId: string, isFullScreen: boolean) {
     if (this.state[windowId]) this.UPDATE_ONE_OFF_WINDOW(windowId, { isFullScreen });
   }

@@ -163,7 +163,7 @@ export class EditMenu extends Menu {
 
   private async remove({ sourceId, channel }: Source) {
     const { SelectionService, ScenesService, EditorCommandsService } = Services;
-    const { executeCommand } = EditorCommandsService.actions.return;
+    const commands = EditorCommandsService.actions.return;
     if (this.options.showSceneItemMenu) return SelectionService.actions.removeSelected();
     if (channel) {
       const answer = await showMessageBox({
@@ -172,12 +172,12 @@ export class EditMenu extends Menu {
         buttons: [$t('Cancel'), $t('OK')],
         cancelId: 0,
       });
-      if (answer === 1) await executeCommand('RemoveSourceCommand', sourceId);
+      if (answer === 1) await commands.executeCommand('RemoveSourceCommand', sourceId);
       return;
     }
     const scene = ScenesService.views.activeScene;
     const items = scene?.getSelection(scene.items.filter(item => item.sourceId === sourceId));
-    if (items?.getSize()) await executeCommand('RemoveNodesCommand', items);
+    if (items?.getSize()) await commands.executeCommand('RemoveNodesCommand', items);
   }
 
   private addLocking() {

@@ -1,0 +1,140 @@
+import { mkdirSync, writeFileSync } from 'node:fs';
+import { join } from 'node:path';
+import type { EditorCommandsService } from 'services/editor-commands';
+import type { NotificationsService } from 'services/notifications';
+import { type Collections, startCollections } from 'services/scene-collections/collections.fixture';
+import type { Scene, SceneItem } from 'services/scenes';
+import { findDifferences } from 'services/scenes/consistency.fixture';
+import { outline } from 'services/scenes/outline.fixture';
+import type { SettingsService } from 'services/settings';
+import type { StreamSettingsService } from 'services/settings/streaming';
+import type { UserService } from 'services/user';
+import { makeFolder } from 'test/helpers/folder';
+import { afterEach, beforeEach, expect, test, vi } from 'vitest';
+
+let studio: Collections;
+let scene: Scene;
+let camera: SceneItem;
+let logo: SceneItem;
+
+beforeEach(async () => {
+  studio = await startCollections();
+  scene = studio.scenes.views.activeScene!;
+  [logo, camera] = ['logo', 'camera'].map(name => scene.createAndAddSource(name, 'color_source'));
+  scene.createFolder('folder').add(camera.id);
+  camera.setSettings({ visible: false, locked: true, transform: { position: { x: 5, y: 6 } } });
+});
+
+afterEach(() => {
+  expect(findDifferences(studio)).toEqual([]);
+});
+
+const partnerOf = ({ id }: { id: string }) =>
+  scene.getItem(studio.dualOutput.views.getDualOutputNodeId(id, scene.id)!)!;
+
+const switchOn = () => studio.dualOutput.setDualOutputMode(true, true);
+
+test('it takes a login and the recommended settings, converts once, and ends with a logout', async () => {
+  const { dualOutput, getService } = studio;
+  const user = getService<UserService>('UserService');
+  const stream = getService<StreamSettingsService>('StreamSettingsService');
+  const commands = getService<EditorCommandsService>('EditorCommandsService');
+  commands.executeCommand('CreateFolderCommand', scene.id, 'empty');
+  await dualOutput.setDualOutputModeIfPossible(true, true);
+  vi.spyOn(user, 'isLoggedIn', 'get').mockReturnValue(true);
+  stream.setSettings({ protectedModeEnabled: false });
+  await dualOutput.setDualOutputModeIfPossible(true, true);
+  expect(dualOutput.views.hasSceneNodeMaps).toBe(false);
+  expect(
+    getService<NotificationsService>('NotificationsService').state.notifications,
+  ).toMatchObject([{ type: 'WARNING', lifeTime: 2000, action: { method: 'showSettings' } }]);
+
+  stream.setSettings({ protectedModeEnabled: true });
+  const settings = getService<SettingsService>('SettingsService');
+  settings.setSettingValue('Output', 'Mode', 'Advanced');
+  settings.setSettingValue('Output', 'Rescale', true);
+  expect(settings.views.values.Output.Rescale).toBe(true);
+  for (const status of [true, false, true])
+    await dualOutput.setDualOutputModeIfPossible(status, true);
+  expect(outline(scene)).toBe('EMPTY FOLDER .CAMERA LOGO empty folder .camera logo');
+  expect(partnerOf(camera)).toMatchObject({
+    visible: true,
+    locked: true,
+    transform: { position: { x: 0, y: 0 } },
+    output: { contextId: studio.videoSettings.contexts.vertical!.contextId },
+  });
+  expect(dualOutput.views.showVerticalDisplay).toBe(true);
+  expect(settings.views.values.Output.Rescale).toBe(false);
+  expect(commands.nextUndo).toBeUndefined();
+
+  user.userLogout.next();
+  await expect.poll(() => dualOutput.views.dualOutputMode).toBe(false);
+});
+
+test('a load mends the pairs, also while dual output is off', async () => {
+  const { collections, dualOutput } = studio;
+  await switchOn();
+  await dualOutput.setDualOutputMode(false, true);
+  const [cameraId, logoId] = [partnerOf(camera).id, partnerOf(logo).id];
+  partnerOf(camera).remove();
+  partnerOf(logo).remove();
+  const wrong = { id: logoId, display: 'vertical', initialTransform: { rotation: 90 } } as const;
+  scene.createAndAddSource('wrong', 'color_source', {}, wrong).setVisibility(false);
+  const single = scene.createAndAddSource('single', 'color_source', {}, { display: 'vertical' });
+
+  await collections.load(studio.activeId());
+  expect(outline(scene)).toBe('single SINGLE LOGO FOLDER .CAMERA folder .camera logo');
+  expect(partnerOf(camera)).toMatchObject({ id: cameraId, visible: false });
+  expect(partnerOf(logo)).toMatchObject({
+    id: logoId,
+    visible: false,
+    transform: { rotation: 90 },
+  });
+  expect(partnerOf(single)).toMatchObject({ display: 'horizontal', visible: true });
+  expect(dualOutput.views.isLoading).toBe(false);
+
+  const mended = await studio.serialize();
+  await collections.load(studio.activeId());
+  expect(JSON.parse(await studio.serialize())).toEqual(JSON.parse(mended));
+});
+
+test('a collection is converted when it is loaded, and what is added gets partners', async () => {
+  const { collections, scenes } = studio;
+  const first = studio.activeId();
+  await collections.create();
+  await switchOn();
+  const empty = scenes.views.activeScene!;
+  const directory = join(makeFolder(), 'art');
+  mkdirSync(join(directory, 'more'), { recursive: true });
+  for (const file of ['a.png', 'more/b.png']) writeFileSync(join(directory, file), '');
+  empty.addFile(directory);
+  scenes.createAndAddSource(empty.id, 'new', 'color_source', {});
+  expect(outline(empty)).toBe('new NEW art .a.png .more ..b.png ART .A.PNG .MORE ..B.PNG');
+  const copy = scenes.createScene('Copy', { duplicateSourcesFromScene: empty.id });
+  expect(outline(copy)).toBe('new NEW a.png b.png A.PNG B.PNG');
+  expect(Object.keys(collections.sceneNodeMaps![copy.id])).toHaveLength(3);
+
+  await collections.load(first);
+  expect(outline(scene)).toBe('FOLDER .CAMERA LOGO folder .camera logo');
+});
+
+test('a destination without a canvas belongs to the horizontal one', () => {
+  const stream = studio.getService<StreamSettingsService>('StreamSettingsService');
+  const destination = (name: string) => ({ name, url: `rtmp://${name}`, enabled: name !== 'off' });
+  const customDestinations = [
+    destination('old'),
+    { ...destination('tall'), display: 'vertical' as const },
+    destination('off'),
+  ];
+  stream.setGoLiveSettings({ customDestinations });
+  studio.dualOutput.confirmDestinationDisplays();
+  expect(stream.state.goLiveSettings?.customDestinations?.map(({ display }) => display)).toEqual([
+    'horizontal',
+    'vertical',
+    'horizontal',
+  ]);
+  expect(studio.dualOutput.views.getEnabledTargets('name').destinations).toEqual({
+    horizontal: ['old'],
+    vertical: ['tall'],
+  });
+});

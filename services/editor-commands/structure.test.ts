@@ -1,0 +1,68 @@
+import { writeFileSync } from 'node:fs';
+import { join } from 'node:path';
+import type { Scene, SceneItem } from 'services/scenes';
+import { outline } from 'services/scenes/outline.fixture';
+import { type Studio, startStudio } from 'services/scenes/studio.fixture';
+import { makeFolder } from 'test/helpers/folder';
+import { beforeEach, expect, test } from 'vitest';
+import type { EditorCommandsService } from './index';
+
+let studio: Studio;
+let editor: EditorCommandsService;
+let scene: Scene;
+let items: Record<'a' | 'b' | 'c', SceneItem>;
+
+beforeEach(async () => {
+  studio = await startStudio(() => [import('services/editor-commands')]);
+  editor = studio.getService('EditorCommandsService');
+  ({ scene } = studio);
+  const [c, b, a] = [...'cba'].map(name => scene.createAndAddSource(name, 'color_source'));
+  items = { a, b, c };
+  studio.dualOutput.convertSingleOutputToDualOutputCollection();
+});
+
+test('folders and groups are made, dissolved and removed on both canvases', async () => {
+  const { b, c } = items;
+  editor.executeCommand('CreateFolderCommand', scene.id, 'f', scene.getSelection([b, c]));
+  expect(outline(scene)).toBe('A F .B .C a f .b .c');
+
+  const groupFromOrigin = { originSceneId: scene.id, originItemIds: [b.id] };
+  const groupId = editor.executeCommand('CreateSceneCommand', 'g', { groupFromOrigin });
+  expect(outline(scene)).toBe('A F .G .C a f .g .c');
+  expect(outline(studio.scenes.views.getScene(groupId)!)).toBe('B b');
+  await editor.executeCommand('RemoveSceneCommand', groupId);
+  expect([outline(scene), studio.sources.views.getSource(b.sourceId)]).toEqual(['A F .C a f .c', null]);
+  editor.undo();
+  await expect.poll(() => editor.state.operationInProgress).toBe(false);
+
+  await editor.executeCommand('UngroupSceneCommand', scene.getItems().at(-2)!.id);
+  expect(outline(scene)).toBe('A F .B .C a f .b .c');
+  await editor.executeCommand('RemoveFolderCommand', scene.id, c.parentId);
+  expect(outline(scene)).toBe('A a');
+  expect(editor.state.undoMetadata).toHaveLength(4);
+});
+
+test('nothing is half done: not for the last scene, nor for a file that is missing', () => {
+  const file = join(makeFolder(), 'photo.png');
+  writeFileSync(file, '');
+  const before = structuredClone([studio.sources.state, studio.dualOutput.views.sceneNodeMaps]);
+  expect(() => editor.executeCommand('RemoveSceneCommand', scene.id)).toThrow('at least one scene');
+  expect(() => editor.executeCommand('AddFilesCommand', scene.id, [file, `${file}.gone`])).toThrow('ENOENT');
+  expect(outline(scene)).toBe('A B C a b c');
+  expect([studio.sources.state, studio.dualOutput.views.sceneNodeMaps]).toEqual(before);
+});
+
+test("edits of one setting become one entry, whose undo leaves the source's other settings alone", () => {
+  const { source, sourceId } = items.a;
+  const { width } = source.getSettings();
+  const separate = editor.joinCommands();
+  for (const patch of [{ width: 10 }, { width: 20 }, { height: 30 }]) {
+    editor.executeCommand('EditSourceSettingsCommand', sourceId, patch);
+  }
+  separate();
+  source.updateSettings({ color: 7 });
+  editor.undo();
+  expect(source.getSettings()).toMatchObject({ width: 20, color: 7 });
+  editor.undo();
+  expect(source.getSettings()).toMatchObject({ width, color: 7 });
+});

@@ -1,0 +1,117 @@
+import type { EditMenuOptions } from 'services/editor';
+import type { EditorCommandsService } from 'services/editor-commands';
+import type { MessageBoxesService } from 'services/message-boxes';
+import { type Collections, startCollections } from 'services/scene-collections/collections.fixture';
+import type { Scene, SceneItem } from 'services/scenes';
+import { outline } from 'services/scenes/outline.fixture';
+import type { MenuEntry } from 'views/shared/menus/menu';
+import { beforeEach, expect, test } from 'vitest';
+
+let studio: Collections;
+let scene: Scene;
+let film: SceneItem;
+let open: (options: EditMenuOptions) => MenuEntry[];
+
+beforeEach(async () => {
+  studio = await startCollections();
+  const { EditMenu } = await import('./edit-menu');
+  open = options => new EditMenu(options).menu;
+  scene = studio.scenes.views.activeScene!;
+  film = scene.createAndAddSource('film', 'ffmpeg_source');
+});
+
+/** Those that are disabled stand in brackets. */
+const labels = (entries: MenuEntry[]) =>
+  entries.flatMap(({ label, enabled }) => (enabled === false ? `[${label}]` : (label ?? [])));
+
+function find(entries: MenuEntry[], label: string): MenuEntry {
+  const entry = entries.find(candidate => candidate.label === label);
+  if (!entry) throw new Error(`No "${label}" among ${labels(entries)}`);
+  return entry;
+}
+
+const onItem = (more?: EditMenuOptions) =>
+  open({
+    selectedSceneId: scene.id,
+    showSceneItemMenu: true,
+    selectedSourceId: film.sourceId,
+    ...more,
+  });
+
+/** Presses the button, and answers what was asked. */
+async function answer(button: 'Cancel' | 'OK') {
+  const boxes = studio.getService<MessageBoxesService>('MessageBoxesService');
+  await expect.poll(studio.messages).toHaveLength(1);
+  const [{ id, buttons, message }] = boxes.state.boxes;
+  boxes.answer(id, buttons!.indexOf(button));
+  await new Promise(setImmediate);
+  return message;
+}
+
+test('the entries follow what was clicked and what is selected', () => {
+  const pasting = ['[Paste (Reference)]', '[Paste (Duplicate)]'];
+  const selecting = ['Copy', 'Select All', 'Invert Selection', 'Transform', 'Group'];
+  const values = ['Scale Filtering', 'Blending Mode', 'Blending Method', 'Deinterlacing'];
+  const first = [...pasting, ...selecting, ...values];
+  const last = ['Performance Mode', '[Undo ]', '[Redo ]'];
+  studio.filters.add(film.sourceId, 'color_filter', 'Tint');
+  const single = ['Hide', 'Remove', 'Rename', 'Filters (1)', 'Properties'];
+  expect(labels(onItem())).toEqual([...first, ...single, 'Projector', ...last]);
+  expect(labels(open({ selectedSceneId: scene.id, display: 'vertical' }))).toEqual([
+    ...[...pasting, 'Lock Sources', 'Unlock Sources'],
+    ...last,
+  ]);
+
+  const folder = scene.createFolder('folder');
+  folder.add(film.id);
+  folder.select();
+  expect(labels(onItem())).toEqual([
+    ...first,
+    'Show',
+    'Hide',
+    'Rename',
+    'Remove',
+    'Projector',
+    ...last,
+  ]);
+
+  studio.dualOutput.convertSingleOutputToDualOutputCollection();
+  studio.selection.select(film.getSelection().withPartners().getIds());
+  expect(labels(onItem())).toEqual([...first, ...single, ...last]);
+});
+
+test('a value is set, ticked and named in the history', () => {
+  find(find(onItem(), 'Deinterlacing').submenu!, 'Bottom Field First').click!();
+  find(find(onItem(), 'Blending Mode').submenu!, 'Multiply').click!();
+  expect([film.blendingMode, film.deinterlaceFieldOrder]).toEqual([4, 1]);
+  const ticked = find(onItem(), 'Deinterlacing').submenu!.filter(({ checked }) => checked);
+  expect(labels(ticked)).toEqual(['Disable', 'Bottom Field First']);
+  find(onItem(), "Undo Set blending mode 'Multiply'").click!();
+  expect(film.blendingMode).toBe(0);
+});
+
+test('removing items asks, and takes their partners along', async () => {
+  find(onItem(), 'Remove').click!();
+  expect(await answer('Cancel')).toBe('Are you sure you want to remove film?');
+  studio.dualOutput.convertSingleOutputToDualOutputCollection();
+  const commands = studio.getService<EditorCommandsService>('EditorCommandsService');
+  await commands.executeCommand('RemoveNodesCommand', scene.getSelection(scene.nodes[0]));
+  expect(outline(scene)).toBe('FILM film');
+
+  find(onItem(), 'Remove').click!();
+  expect(await answer('OK')).toBe('Are you sure you want to remove these 2 items?');
+  expect(outline(scene)).toBe('');
+});
+
+test('the mixer removes a device after a question, and other sources from the active scene alone', async () => {
+  const other = studio.scenes.createScene('Other', { duplicateSourcesFromScene: scene.id });
+  const remove = (selectedSourceId: string) =>
+    find(open({ selectedSourceId, showAudioMixerMenu: true }), 'Remove').click!();
+  remove(film.sourceId);
+  await expect.poll(() => [outline(scene), outline(other)]).toEqual(['', 'film']);
+
+  const [microphone] = studio.sources.views.getSourcesByName('Mic/Aux');
+  remove(microphone.sourceId);
+  expect(await answer('OK')).toBe('This source will be removed from all of your scenes');
+  expect(microphone.isDestroyed()).toBe(true);
+});
