@@ -1,5 +1,6 @@
 import type { Scene, SceneItem, TransformPatch } from 'services/scenes';
 import { findDifferences } from 'services/scenes/consistency.fixture';
+import { outline } from 'services/scenes/outline.fixture';
 import { type Studio, startStudio } from 'services/scenes/studio.fixture';
 import type { Selection } from 'services/selection';
 import { eventually } from 'test/helpers/eventually';
@@ -39,12 +40,7 @@ const add = (name: string, initialTransform?: TransformPatch): SceneItem =>
     { initialTransform, select: false },
   );
 
-/** What is in folders stands behind as many dots. */
-const tree = (of = scene) =>
-  of
-    .getNodes()
-    .map(node => '.'.repeat(node.getPath().length - 1) + node.name)
-    .join(' ');
+const tree = (of = scene) => outline(of);
 
 const unmoved = {
   position: { x: 100, y: 50 },

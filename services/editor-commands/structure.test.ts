@@ -31,7 +31,10 @@ test('folders and groups are made, dissolved and removed on both canvases', asyn
   expect(outline(scene)).toBe('A F .G .C a f .g .c');
   expect(outline(studio.scenes.views.getScene(groupId)!)).toBe('B b');
   await editor.executeCommand('RemoveSceneCommand', groupId);
-  expect([outline(scene), studio.sources.views.getSource(b.sourceId)]).toEqual(['A F .C a f .c', null]);
+  expect([outline(scene), studio.sources.views.getSource(b.sourceId)]).toEqual([
+    'A F .C a f .c',
+    null,
+  ]);
   editor.undo();
   await expect.poll(() => editor.state.operationInProgress).toBe(false);
 
@@ -47,7 +50,9 @@ test('nothing is half done: not for the last scene, nor for a file that is missi
   writeFileSync(file, '');
   const before = structuredClone([studio.sources.state, studio.dualOutput.views.sceneNodeMaps]);
   expect(() => editor.executeCommand('RemoveSceneCommand', scene.id)).toThrow('at least one scene');
-  expect(() => editor.executeCommand('AddFilesCommand', scene.id, [file, `${file}.gone`])).toThrow('ENOENT');
+  expect(() => editor.executeCommand('AddFilesCommand', scene.id, [file, `${file}.gone`])).toThrow(
+    'ENOENT',
+  );
   expect(outline(scene)).toBe('A B C a b c');
   expect([studio.sources.state, studio.dualOutput.views.sceneNodeMaps]).toEqual(before);
 });
