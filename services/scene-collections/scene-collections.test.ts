@@ -304,12 +304,9 @@ test.each([
   async ({ assignToHorizontal, left }) => {
     const { collections, scenes, dualOutput } = studio;
     const scene = scenes.views.activeScene!;
-    const [wide, tall] = (['horizontal', 'vertical'] as const).map(display => {
-      const item = scene.createAndAddSource(display, 'color_source', {}, { display });
-      item.setParent(scene.createFolder(display, { display }).id);
-      return item.id;
-    });
-    collections.createNodeMapEntry(scene.id, wide, tall);
+    scene.createAndAddSource('Block', 'color_source').setParent(scene.createFolder('Folder').id);
+    dualOutput.convertSingleOutputToDualOutputCollection();
+    const nodeMaps = structuredClone(collections.sceneNodeMaps);
     const original = studio.activeId();
     let openAtSwitchOff: string | undefined;
     vi.spyOn(dualOutput, 'setDualOutputModeIfPossible').mockImplementation(async status => {
@@ -328,7 +325,7 @@ test.each([
     expect(readFileSync(path!, 'utf8')).not.toContain('"display": "vertical"');
     expect(await collections.convertDualOutputCollection(false, 'unknown')).toBeUndefined();
     await collections.load(original);
-    expect(collections.sceneNodeMaps).toEqual({ [scene.id]: { [wide]: tall } });
+    expect(collections.sceneNodeMaps).toEqual(nodeMaps);
     expect(scenes.views.activeScene!.nodes).toHaveLength(4);
   },
 );

@@ -52,8 +52,8 @@ test('the next start finds sound, filters, transitions, hotkeys, partners and th
   const second = scenes.createScene('Second', { makeActive: true });
   first.addSource(second.id);
   const clip = second.createAndAddSource('Clip', 'ffmpeg_source', { looping: true });
-  const tall = second.addSource(clip.sourceId, { display: 'vertical' });
-  collections.createNodeMapEntry(second.id, clip.id, tall.id);
+  studio.dualOutput.convertSingleOutputToDualOutputCollection();
+  const [tall] = second.getItems();
   const sound = {
     syncOffset: -1500,
     audioMixers: 0,
@@ -89,7 +89,10 @@ test('the next start finds sound, filters, transitions, hotkeys, partners and th
   studio = await startCollections(studio.userData);
   expect(await studio.serialize()).toBe(file);
   expect(studio.scenes.views.activeSceneId).toBe(second.id);
-  expect(studio.scenes.views.getScene(first.id)!.items).toMatchObject([{ sourceId: second.id }]);
+  expect(studio.scenes.views.getScene(first.id)!.items).toMatchObject([
+    { sourceId: second.id, display: 'vertical' },
+    { sourceId: second.id, display: 'horizontal' },
+  ]);
   expect(studio.audio.state.audioSources[clip.sourceId]).toMatchObject({
     ...sound,
     fader: { deflection: 0.37 },
