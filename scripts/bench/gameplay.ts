@@ -50,8 +50,13 @@ async function recordWithEngine(display: string, folder: string, clip: string, w
     );
     const finish = await engine.record(folder, bitrate);
     await sleep(settleSeconds * 1000);
+    const before = await engine.report('figures');
     const cores = await measureCores(engine.id, seconds);
-    return { cores, screen: await newPictures(await finish()) };
+    const after = await engine.report('figures');
+    const late = after.laggedFrames - before.laggedFrames;
+    const refused = after.contexts[0].skippedFrames - before.contexts[0].skippedFrames - late;
+    const lost = `${late} frames too late to compose, ${refused} to encode`;
+    return { cores, lost, screen: await newPictures(await finish()) };
   } finally {
     await engine.close();
   }
@@ -119,9 +124,9 @@ async function run() {
     return {
       figure: allCores(plain.cores) / allCores(command.cores),
       notes: [
-        `${plain.screen} new pictures a second (goal 58); cores: ${describeCores(plain.cores)}`,
+        `${plain.screen} new pictures a second (goal 58); ${plain.lost}; cores: ${describeCores(plain.cores)}`,
         `one ffmpeg command: ${command.screen} new pictures, ${allCores(command.cores).toFixed(2)} cores; the machine has ${availableParallelism()}`,
-        `beside a moving page: ${withPage.screen} new pictures a second (goal 58); the page takes ${pageCores.toFixed(2)} cores`,
+        `beside a moving page: ${withPage.screen} new pictures a second (goal 58); ${withPage.lost}; the page takes ${pageCores.toFixed(2)} cores`,
       ],
     };
   } finally {
