@@ -4,6 +4,9 @@ import { toText } from '../settings';
 import { DeviceCapture } from './device-capture';
 import type { AudioDevices, DeviceChoice } from './devices';
 
+/** What is drawn on a screen reaches the canvas about this much later: the desktop's sound waits for it. */
+const screenDelayMs = 20;
+
 function deviceOf(input: InputState): DeviceChoice | null {
   const { type, settings } = input;
   if (isSoundOnly(input)) {
@@ -62,7 +65,9 @@ export class Captures {
     for (const [handle, wish] of this.wishes) {
       const key = keyOf(handle);
       if (key === null || this.uses.has(handle)) continue;
-      const capture = this.captures.get(key) ?? new DeviceCapture(() => this.devices.find(wish));
+      const delayMs = wish.kind === 'output' ? screenDelayMs : 0;
+      const capture =
+        this.captures.get(key) ?? new DeviceCapture(() => this.devices.find(wish), delayMs);
       this.captures.set(key, capture);
       this.uses.set(handle, { key, release: capture.add(() => this.open(handle)) });
     }

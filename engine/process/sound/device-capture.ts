@@ -15,7 +15,10 @@ export class DeviceCapture {
   private running: { access: DeviceAccess; command: ChildProcess } | null = null;
   private retry: NodeJS.Timeout | undefined;
 
-  constructor(private find: () => DeviceAccess | null) {
+  constructor(
+    private find: () => DeviceAccess | null,
+    private delayMs = 0,
+  ) {
     this.follow();
   }
 
@@ -86,7 +89,7 @@ export class DeviceCapture {
     for (const [open, known] of this.openSinks) {
       const sink = known ?? open();
       if (!known) this.openSinks.set(open, sink);
-      sink.write(samples, time);
+      sink.write(samples, time + this.delayMs);
     }
   }
 }
