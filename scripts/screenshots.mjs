@@ -1,5 +1,6 @@
-/** Takes the pictures of docs/ anew: the studio with a scene and the gallery of controls, in each theme. */
-import { mkdirSync, writeFileSync } from 'node:fs';
+/** Takes the pictures of docs/ anew: the editor and the gallery of controls in each theme, and each layout. */
+import { execFileSync } from 'node:child_process';
+import { mkdirSync } from 'node:fs';
 import { join } from 'node:path';
 import { setTimeout as sleep } from 'node:timers/promises';
 import { fileURLToPath } from 'node:url';
@@ -13,6 +14,7 @@ const { runnerImport } = await import('vite');
 const root = fileURLToPath(new URL('..', import.meta.url));
 const load = async file =>
   (await runnerImport(join(root, file), { resolve: { tsconfigPaths: true } })).module;
+const { setAccount } = await load('test/helpers/account.ts');
 const { startDisplay } = await load('test/helpers/display.ts');
 const { showExampleScene } = await load('test/helpers/example-scene.ts');
 const { openGallery } = await load('test/helpers/gallery.ts');
@@ -23,11 +25,45 @@ const { themeIds } = await load('util/theme-ids.ts');
 const display = await startDisplay();
 const studio = new RunningStudio({ environment: display.environment });
 
-async function takePictures(windowId, prefix) {
+const call = (service, method, ...args) =>
+  studio.evaluate('main', `sm.getResource('${service}').${method}(...${JSON.stringify(args)})`);
+
+/** For each layout, what stands in its slots. */
+const arrangements = {
+  Default: ['Display', 'Minifeed', 'Scenes', 'Sources', 'Mixer'],
+  TwoPane: ['Display', 'Scenes', 'Sources', 'Mixer', 'Minifeed'],
+  Classic: ['Display', 'Scenes', 'Sources', 'Mixer'],
+  FourByFour: ['Display', 'Minifeed', 'Mixer', 'Scenes', 'Sources'],
+  Triplets: ['Mixer', 'Display', 'Scenes', 'StreamPreview', 'Minifeed', 'Sources'],
+  OnePane: ['Display', 'Minifeed', 'Scenes', 'Sources', 'Mixer'],
+  OnePaneR: ['Display', 'Minifeed', 'Scenes', 'Sources', 'Mixer'],
+  Pyramid: ['Display', 'Scenes', 'Sources'],
+};
+
+/** With a palette, the file is a fraction of the size. */
+async function takePicture(windowId, name, width = 'iw') {
+  await sleep(1000); // colours fade into each other
+  const filters = `scale=${width}:-1:flags=lanczos,split[a][b];[a]palettegen[p];[b][p]paletteuse=dither=none`;
+  const file = join(root, `docs/${name}.png`);
+  execFileSync('ffmpeg', ['-v', 'error', '-y', '-i', '-', '-lavfi', filters, file], {
+    input: await studio.screenshot(windowId),
+  });
+}
+
+async function takeLayouts() {
+  await call('CustomizationService', 'setTheme', 'night-theme');
+  for (const [layout, elements] of Object.entries(arrangements)) {
+    const slots = elements.map((element, index) => [element, { slot: `${index + 1}` }]);
+    await call('LayoutService', 'changeLayout', layout);
+    await call('LayoutService', 'setSlots', Object.fromEntries(slots));
+    await takePicture('main', `layouts/${layout}`, 800);
+  }
+}
+
+async function takeThemes(windowId, prefix) {
   for (const theme of themeIds) {
-    await studio.evaluate('main', `sm.getResource('CustomizationService').setTheme('${theme}')`);
-    await sleep(1000); // colours fade into each other
-    writeFileSync(join(root, `docs/${prefix}${theme}.png`), await studio.screenshot(windowId));
+    await call('CustomizationService', 'setTheme', theme);
+    await takePicture(windowId, `${prefix}${theme}`);
   }
 }
 
@@ -36,10 +72,12 @@ try {
   const removeFiles = await showExampleScene(studio);
   await preview.shows(1000, 930, [22, 41, 62]);
   await preview.click(1300, 400);
-  mkdirSync(join(root, 'docs'), { recursive: true });
-  await takePictures('main', '');
+  await setAccount(studio);
+  mkdirSync(join(root, 'docs/layouts'), { recursive: true });
+  await takeThemes('main', '');
+  await takeLayouts();
   await openGallery(studio);
-  await takePictures('child', 'gallery-');
+  await takeThemes('child', 'gallery-');
   removeFiles();
 } finally {
   await studio.closeAndRemoveData();

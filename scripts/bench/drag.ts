@@ -1,6 +1,6 @@
 import { startDisplay } from 'test/helpers/display';
 import { Preview } from 'test/helpers/preview';
-import { RunningStudio } from 'test/helpers/studio';
+import { RunningStudio, waitFor } from 'test/helpers/studio';
 import { sleep } from 'util/time';
 import { median } from './studio/median';
 import { watchRedEdge } from './studio/red-edge';
@@ -12,9 +12,13 @@ const bar = { width: 200, height: 1080 };
 const left = 300;
 const right = 1300;
 
-const prepare = `(async () => {
+const output = { outputWidth: 1920, outputHeight: 1080, fpsNum: 60, fpsDen: 1 };
+const isRecording = `sm.getResource('StreamingService').state.recordingStatus === 'recording'`;
+
+const prepare = (videos: string) => `(async () => {
   const get = name => sm.getResource(name);
-  get('VideoSettingsService').setSettings({ fpsNum: 60, fpsDen: 1 });
+  get('VideoSettingsService').setSettings(${JSON.stringify(output)});
+  get('SettingsService').setSettingsPatch({ Output: { FilePath: ${JSON.stringify(videos)} } });
   await get('EditorCommandsService').actions.return.executeCommand(
     'CreateNewItemCommand',
     get('ScenesService').views.activeSceneId,
@@ -23,18 +27,23 @@ const prepare = `(async () => {
     ${JSON.stringify({ color: 0xff0000ff, ...bar })},
     { initialTransform: { position: { x: ${left}, y: 0 } } },
   );
+  get('StreamingService').actions.toggleRecording();
   addEventListener('mousemove', event => {
     globalThis.lastMove = performance.timeOrigin + event.timeStamp;
   }, true);
 })()`;
 
-/** The bar jumps with the pointer that holds it; each time the page's own clock runs until the screen gets it. */
+/**
+ * While a recording runs, the bar jumps with the pointer that holds it; each time the page's own clock
+ * runs until the screen gets it.
+ */
 async function run() {
   const display = await startDisplay();
   const studio = new RunningStudio({ environment: display.environment });
   try {
     const preview = await Preview.find(studio);
-    await studio.evaluate('main', prepare);
+    await studio.evaluate('main', prepare(studio.folder));
+    await waitFor('the recording', () => studio.evaluate('main', isRecording));
     await preview.shows(left + 100, 200, [255, 0, 0]);
     const timeChange = await watchRedEdge(preview);
 
@@ -50,6 +59,7 @@ async function run() {
       times.push(shown - (await studio.evaluate<number>('main', 'lastMove')));
     }
     await mouse.up();
+    if (!(await studio.evaluate('main', isRecording))) throw new Error('The recording has ended');
     times.sort((a, b) => a - b);
     return {
       figure: median(times),

@@ -2,6 +2,7 @@ import { readFileSync } from 'node:fs';
 import { startDisplay } from 'test/helpers/display';
 import { type RunningProcess, RunningStudio, waitFor } from 'test/helpers/studio';
 import { sleep } from 'util/time';
+import { isEditorUsable } from './studio/usable-editor';
 
 /** What counts as one part of the program, by its command line. */
 const parts = {
@@ -25,9 +26,7 @@ async function run() {
   const display = await startDisplay();
   const studio = new RunningStudio({ environment: display.environment });
   try {
-    await waitFor('the frame', () =>
-      studio.evaluate('main', 'Boolean(document.querySelector("#mainWrapper"))').catch(() => false),
-    );
+    await waitFor('the editor', () => studio.evaluate('main', isEditorUsable).catch(() => false));
     await sleep(5000);
     const { processes } = studio;
     const notes = Object.entries(parts).map(([name, command], index, all) => {

@@ -5,6 +5,7 @@ import { startDisplay } from 'test/helpers/display';
 import { RunningStudio, waitFor } from 'test/helpers/studio';
 import { BrowserPipe } from 'util/browser-pipe';
 import { median } from './studio/median';
+import { isEditorUsable } from './studio/usable-editor';
 
 const runs = 5;
 
@@ -12,9 +13,8 @@ const runs = 5;
 const firstPaint = `performance.getEntriesByName('first-contentful-paint')
   .map(({ startTime }) => performance.timeOrigin + startTime)[0]`;
 
-/** In a page: when the title bar and the editor were both painted. Asked later, it answers later. */
-const completeFrame = `document.querySelector('[data-name="title-bar"]') &&
-  document.querySelector('#mainWrapper canvas') &&
+/** In a page: when the whole editor was painted. Asked later, it answers later. */
+const completeFrame = `${isEditorUsable} &&
   new Promise(resolve => requestAnimationFrame(() => setTimeout(() => resolve(Date.now()))))`;
 
 async function startStudio(folder: string, environment: NodeJS.ProcessEnv) {
@@ -60,7 +60,7 @@ async function run() {
     return {
       figure: median(frames) / median(browsers),
       notes: [
-        `start of the process to the main window with title bar and editor, median of ${runs}: ${Math.round(median(frames))} ms`,
+        `start of the process to the usable editor, median of ${runs}: ${Math.round(median(frames))} ms (goal 3000)`,
         `to its first paint: ${Math.round(median(paints))} ms`,
         `the browser alone to its first paint of one line of text: ${Math.round(median(browsers))} ms`,
         `the first start in a new folder: ${Math.round(first.frame)} ms`,
@@ -72,4 +72,4 @@ async function run() {
   }
 }
 
-export default { name: 'start', goal: 3, unit: 'times', run };
+export default { name: 'start', goal: 3.5, unit: 'times', run };

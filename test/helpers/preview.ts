@@ -17,12 +17,12 @@ export class Preview {
     private readonly area: { x: number; y: number; width: number; height: number },
   ) {}
 
-  static async find(studio: RunningStudio): Promise<Preview> {
+  static async find(studio: RunningStudio, selector = '#horizontal-display'): Promise<Preview> {
     const place = await waitFor('the preview', () =>
       studio
         .evaluate<{ x: number; y: number; width: number; height: number } | null>(
           'main',
-          `document.querySelector('#horizontal-display')?.getBoundingClientRect().toJSON()`,
+          `document.querySelector('${selector}')?.getBoundingClientRect().toJSON()`,
         )
         .catch(() => null),
     );

@@ -10,6 +10,7 @@ import {
 import { $t } from 'services/i18n';
 import { clamp } from 'util/clamp';
 import { Services } from 'views/services';
+import { keepArrowKeys } from 'views/shared/keep-arrow-keys';
 import styles from './ResizeBar.module.css';
 
 export interface ResizeBarProps {
@@ -84,10 +85,7 @@ function Handle(props: Omit<ResizeBarProps, 'children'>) {
   }
 
   function onKeyDown(event: KeyboardEvent) {
-    if (!event.key.startsWith('Arrow')) return;
-    // The same keys nudge the selected items.
-    event.stopPropagation();
-    event.preventDefault();
+    keepArrowKeys(event);
     const keys = isTop ? ['ArrowUp', 'ArrowDown'] : ['ArrowLeft', 'ArrowRight'];
     if (!keys.includes(event.key)) return;
     const size = move(value, event.key === keys[0] ? -step : step);

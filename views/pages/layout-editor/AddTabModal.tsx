@@ -2,6 +2,7 @@ import { Modal } from 'antd';
 import { useState } from 'react';
 import { $t } from 'services/i18n';
 import { CardInput, Form, TextInput } from 'views/shared/inputs';
+import styles from './LayoutEditor.module.css';
 import { useLayoutEditor } from './use-layout-editor';
 
 const ICONS = [
@@ -36,6 +37,7 @@ export function AddTabModal() {
     <Modal
       open
       centered
+      className={styles.addTab}
       width={390}
       title={$t('Add Tab')}
       okText={$t('Save New Tab')}

@@ -21,13 +21,12 @@ export function TopBar() {
       <i className={`fas fa-reply ${styles.arrow}`} aria-hidden />
       <Button onClick={() => setShowModal(true)}>{$t('Add Tab')}</Button>
       <ButtonTooltip title={$t('Current Tab')} placement="bottom">
-        <div>
+        <div className={styles.tabSelect}>
           <Form>
             <ListInput
               name="currentTab"
               label={$t('Current Tab')}
               nowrap
-              style={{ width: 150 }}
               options={options}
               value={currentTab}
               onChange={setCurrentTab}
