@@ -56,7 +56,7 @@ test('a click selects, and shows the handles', async () => {
   await preview.shows(1095, 955, card);
   await preview.click(1000, 930);
   await cardIs({ isSelected: true });
-  await preview.shows(1095, 955, mark);
+  await preview.shows(1100, 960, mark);
 });
 
 test('a drag moves an item, which snaps to the edges of the canvas', async () => {
@@ -70,8 +70,8 @@ test('a handle resizes, in proportion', async () => {
   const { y } = await readCard();
   await preview.drag([1000, y + 220], [500, y + 110]);
   await expect.poll(async () => (await readCard()).scale).toBeCloseTo(0.5, 1);
-  await preview.shows(700, y + 60, blue);
-  await preview.shows(450, y + 60, card);
+  await preview.shows(700, y + 85, blue);
+  await preview.shows(450, y + 85, card);
 });
 
 test('the arrow keys nudge; undo and redo go back and forth', async () => {
