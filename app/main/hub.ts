@@ -1,10 +1,12 @@
 import type { MeterDelivery } from 'services/audio/meter-channels';
 import type { RowChange } from 'services/realm/database';
 import type { OpenWindow, WindowOrders } from 'shell/client/desktop';
+import type { TouchBarItem, TouchBarLook } from 'shell/client/touch-bar';
 import { isSeen, type WindowOrder } from 'shell/client/window';
 import { DisplaySleepBlocker } from 'shell/display-sleep';
 import type { EmbeddedPageOptions, EmbeddedPageOrders } from 'shell/embedded/types';
 import { KeyHook } from 'shell/key-hook';
+import { TouchBars } from 'shell/touch-bars';
 import type { FileDialog, Shell, ShellWindow } from 'shell/types';
 import type { Area } from 'util/rect';
 import type { CrashLog } from './crash-log';
@@ -59,6 +61,7 @@ export class Hub {
       log: log.error,
     });
     const displaySleep = new DisplaySleepBlocker(process.env.DISPLAY, log.error);
+    const touchBars = new TouchBars((id, value) => worker.send('touch-bar-input', id, value));
     const meters = new MeterRelay(worker);
     const embedded = new EmbeddedPages(shell, log.error);
 
@@ -104,6 +107,8 @@ export class Hub {
       'desktop-order': (windowId: string, order: keyof WindowOrders, args: unknown[]) =>
         windows.order(windowId, order, args),
       'display-awake': (isAwake: boolean) => displaySleep.setBlocking(isAwake),
+      'touch-bar-set': (windowId: string, items: TouchBarItem[]) => touchBars.set(windowId, items),
+      'touch-bar-change': (id: string, look: TouchBarLook) => touchBars.change(id, look),
       'key-hook-start': () => keyHook.start(),
       'key-hook-bind': (combination: string, isBound: boolean) =>
         keyHook.setBound(combination, isBound),

@@ -8,6 +8,7 @@ import type { PerformanceService } from 'services/performance';
 import type { ProtocolLinksService } from 'services/protocol-links';
 import type { SceneCollectionsService } from 'services/scene-collections';
 import type { UserService } from 'services/user';
+import { getOS, OS } from 'services/utils/operating-system';
 import type { VideoEncodingOptimizationService } from 'services/video-encoding-optimizations';
 import { getStartRecord } from 'shell/client/ipc';
 import { describeFailure } from 'util/requests';
@@ -54,6 +55,9 @@ export class StartUp {
     await attempt('The control API', () => this.tcpServerService.listen());
     await attempt('Patch notes', () => this.patchNotesService.showPatchNotesIfRequired(onboarded));
     await attempt('The record of this run', () => this.crashReporterService.endStartup());
+    if (getOS() === OS.Mac) {
+      await attempt('The Touch Bar', () => getServiceInstance('TouchBarService'));
+    }
     await attempt('Links', () => this.protocolLinksService.start(getStartRecord().argv));
     await attempt('The menu bar', () => getServiceInstance('ApplicationMenuService'));
     return onboarded;

@@ -82,7 +82,7 @@ export function addDefaults(row: Row, schema: ObjectSchema, findSchema: FindSche
     const inner = findSchema(member.objectType ?? member.type);
     if (row[name] === undefined) {
       row[name] =
-        inner && nestedSchema(member)
+        inner && nestedSchema(member) && member.default !== null
           ? { _id: uuid(), ...structuredClone(member.default as object) }
           : structuredClone(member.default ?? emptyValues[member.type] ?? null);
     }

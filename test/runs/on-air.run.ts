@@ -27,13 +27,18 @@ const read = <T>(service: string, member: string) =>
 const call = (service: string, method: string, ...args: unknown[]) =>
   read(service, `actions.return.${method}(...${JSON.stringify(args)})`);
 
-/** All that the user does. */
+async function click(name: string | RegExp) {
+  const footer = (await studio.page('main')).getByRole('contentinfo');
+  await footer.getByRole('button', { name }).click();
+}
+
+/** All that the user does. The last two have hotkeys, and no buttons. */
 const controls = {
-  goLive: () => call('StreamingService', 'toggleStreaming'),
-  endStream: () => call('StreamingService', 'toggleStreaming'),
-  toggleRecording: () => call('StreamingService', 'toggleRecording'),
-  startReplayBuffer: () => call('StreamingService', 'startReplayBuffer'),
-  saveReplay: () => call('StreamingService', 'saveReplay'),
+  goLive: () => click('Go Live'),
+  endStream: () => click('End Stream'),
+  toggleRecording: () => click(/^(Start|Stop) Recording$/),
+  startReplayBuffer: () => click('Start Replay Buffer'),
+  saveReplay: () => click('Save Replay'),
   splitFile: () => call('StreamingService', 'splitFile'),
   setMarker: (number: number) => call('MarkersService', 'addMarker', `MARKER_${number}`),
 };

@@ -32,7 +32,7 @@ function showStatistics() {
 export function PerformanceButton() {
   return (
     <IconButton
-      icon="icon-leaderboard-4"
+      icon="icon-stats"
       title={$t('Open Performance Window')}
       placement="left"
       large

@@ -19,6 +19,7 @@ interface NavToolsItemProps {
   menuItem: SideNavMenuItem;
   /** In place of the item's own. */
   icon?: ReactNode;
+  type?: 'item' | 'submenu';
   className?: string;
   onClick(): void;
 }
@@ -30,6 +31,7 @@ function NavToolsItem({ menuItem: { key, icon }, onClick, ...props }: NavToolsIt
       eventKey={key}
       title={title}
       icon={props.icon ?? (icon && <NavIcon icon={icon} />)}
+      type={props.type}
       className={props.className}
       onClick={() => onClick()}
     >
@@ -48,6 +50,7 @@ function DashboardSubMenu({ subMenuItems = [], openDashboard }: DashboardSubMenu
     <NavToolsItem
       key={item.key}
       menuItem={item}
+      type="submenu"
       onClick={() =>
         item.type === 'multistream'
           ? openSettings(item.type, 'Multistreaming')

@@ -48,7 +48,7 @@ export default function SideNav() {
         dismissableKey={EDismissable.LoginPrompt}
         title={$t('Login')}
         arrowPosition="bottom"
-        position={{ left: isOpen ? 230 : 80, bottom: 14 }}
+        position={{ left: isOpen ? 210 : 60, bottom: 56 }}
       >
         {$t(
           'Gain access to additional features by logging in with your preferred streaming platform.',

@@ -1,0 +1,78 @@
+import { EAppPageSlot, type PlatformAppsService } from 'services/platform-apps';
+import type { PlatformName } from 'services/platforms';
+import type { StreamingService } from 'services/streaming';
+import { EStreamingState } from 'services/streaming/records';
+import { expect, test } from 'vitest';
+import { startStudioWithAccount } from '../account.fixture';
+
+async function startDock() {
+  const studio = await startStudioWithAccount();
+  const { LiveDockController } = await import('./live-dock-controller');
+  return { ...studio, dock: new LiveDockController() };
+}
+
+const offers: [platforms: PlatformName[], offline: string, live: string][] = [
+  [[], 'sleeps', 'edit sleeps'],
+  [['twitch'], 'chat refresh edit', 'chat refresh edit'],
+  [['trovo'], 'chat refresh', 'chat refresh page edit'],
+  [['facebook'], 'refresh sleeps', 'chat refresh page dashboard edit'],
+  [['kick'], 'refresh sleeps', 'chat refresh page edit'],
+  [['youtube'], 'sleeps', 'chat refresh page dashboard edit'],
+  [['twitter'], 'sleeps', 'chat refresh'],
+  [['tiktok'], 'sleeps', 'chat page dashboard'],
+  [['tiktok', 'twitch'], 'refresh sleeps', 'chat refresh page dashboard edit'],
+  [['instagram'], '', 'edit'],
+];
+
+test('each platform has its own tools, before and during a stream', async () => {
+  const { dock, streamTo, getService } = await startDock();
+  const listOffers = (status: EStreamingState) => {
+    getService<StreamingService>('StreamingService').SET_STREAMING_STATUS(status);
+    const shown = {
+      chat: dock.hasChat,
+      refresh: dock.canRefreshChat,
+      page: dock.hasStreamPage,
+      dashboard: dock.hasDashboard,
+      edit: dock.canEditChannelInfo,
+      sleeps: dock.isChatOffline,
+    };
+    return Object.entries(shown)
+      .flatMap(([name, isShown]) => (isShown ? name : []))
+      .join(' ');
+  };
+  const found = offers.map(([platforms]) => {
+    streamTo(...platforms);
+    return [platforms, listOffers(EStreamingState.Offline), listOffers(EStreamingState.Live)];
+  });
+  expect(found).toEqual(offers);
+});
+
+test('apps with a chat page have tabs between the platform and the relay', async () => {
+  const { dock, streamTo, getService } = await startDock();
+  const slot = EAppPageSlot.Chat;
+  const app = (id: string, page: object = {}) => ({
+    id,
+    enabled: true,
+    unpacked: false,
+    manifest: { name: id, sources: [], pages: [{ slot, ...page }] },
+  });
+  getService<PlatformAppsService>('PlatformAppsService').state.loadedApps = [
+    app('free'),
+    app('fixed', { allowPopout: false }),
+    app('no chat', { slot: EAppPageSlot.TopNav }),
+    { ...app('away'), poppedOutSlots: [slot] },
+    { ...app('off'), enabled: false },
+  ];
+  expect(dock.chatTabs).toEqual([]);
+  streamTo('twitch', 'youtube');
+  expect(dock.chatTabs.map(({ value }) => value)).toEqual(['default', 'free', 'fixed', 'restream']);
+  const select = (key: string) => {
+    dock.setChat(key);
+    return [dock.store.selectedChat, dock.isPopOutAllowed];
+  };
+  expect(['free', 'fixed', 'off'].map(select)).toEqual([
+    ['free', true],
+    ['fixed', false],
+    ['default', false],
+  ]);
+});
