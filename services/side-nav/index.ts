@@ -1,5 +1,6 @@
 import type { AppService } from 'services/app';
 import { InitAfter, Inject, mutation, PersistentStatefulService, ViewHandler } from 'services/core';
+import { storage } from 'services/core/storage';
 import { type DismissablesService, EDismissable } from 'services/dismissables';
 import type { LayoutService } from 'services/layout';
 import { defaultTabId } from 'services/layout/tabs';
@@ -79,8 +80,9 @@ class SideNavViews extends ViewHandler<SideNavState> {
 export class SideNavService extends PersistentStatefulService<SideNavState> {
   static override defaultState = createDefaultState();
 
+  /** The base would lay a stored menu over the default one position by position, and mix their items. */
   static override get initialState() {
-    return restoreState(super.initialState as SideNavState);
+    return restoreState((storage.getRecord(this.localStorageKey) ?? {}) as Partial<SideNavState>);
   }
 
   @Inject() private appService!: AppService;

@@ -49,10 +49,11 @@ function restoreMenu(stored: SideNavMenu | undefined, menu: SideNavMenu): SideNa
 }
 
 /** What was stored, with the default for whatever of it can't be used. */
-export function restoreState(stored: SideNavState): SideNavState {
+export function restoreState(stored: Partial<SideNavState>): SideNavState {
   const defaults = createDefaultState();
   const { TopNav, BottomNav } = ENavName;
   return {
+    ...defaults,
     ...stored,
     apps: defaults.apps.map((_, slot) => (stored.apps?.[slot]?.id ? stored.apps[slot] : null)),
     [TopNav]: restoreMenu(stored[TopNav], defaults[TopNav]),

@@ -57,7 +57,7 @@ test('the microphone is followed from when it is added, and what is done to it c
   touch(mute);
   expect(volume).toMatchObject({ label: 'Mic/Aux', value: 0 });
 
-  const { sourceId } = sources.createSource('Headset', 'pulse_input_capture', {}, { channel: 3 })!;
+  const { sourceId } = sources.createSource('Headset', 'wasapi_input_capture', {}, { channel: 3 })!;
   read();
   expect(volume).toMatchObject({ label: 'Headset', value: 1000 });
   touch(volume, 400);

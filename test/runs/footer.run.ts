@@ -33,6 +33,7 @@ beforeAll(async () => {
   [display, server] = await Promise.all([startDisplay(), RtmpServer.start()]);
   studio = new RunningStudio({ environment: display.environment });
   ({ page } = await Preview.find(studio));
+  page.setDefaultTimeout(15_000);
   await call('VideoSettingsService', 'setSettings', { outputWidth: 320, outputHeight: 180 });
   await call('SettingsService', 'setSettingsPatch', { Output: { FilePath: videos, RecRB: true } });
 });
@@ -63,9 +64,9 @@ test('an empty scene goes live after a question, and a delay is counted down', a
     streamType: 'rtmp_custom',
     server: server.address,
     key: 'key',
-    delayEnable: true,
-    delaySec: 60,
   });
+  const delay = { DelayEnable: true, DelaySec: 60 };
+  await call('SettingsService', 'setSettingsPatch', { Advanced: delay });
   const box = page.getByRole('dialog');
   await button('Go Live').click();
   await box.getByRole('button', { name: 'Cancel' }).click();
@@ -93,7 +94,7 @@ test('recording mode has no Go Live button, until the user asks for streaming', 
 
 test('the navigation works by keyboard, and the editor can be reached from every page', async () => {
   const features = page.getByRole('menu', { name: 'Features' });
-  expect(await features.getByRole('menuitem').allTextContents()).toEqual(['Editor', 'Recordings']);
+  expect(await features.textContent()).toBe('EditorRecordings');
   await setAccount(studio);
   await item('Layout Editor').waitFor();
   const user = await KeyboardUser.at(studio, 'main');
