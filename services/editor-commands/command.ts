@@ -6,10 +6,13 @@ export abstract class Command {
   /** Names the change in the menu, such as "Move Camera"; read each time it enters a history. */
   abstract get description(): string;
 
-  /** Runs once, and again with each redo. */
   abstract execute(): unknown;
 
   abstract rollback(): void | Promise<void>;
+
+  redo(): unknown {
+    return this.execute();
+  }
 }
 
 /**

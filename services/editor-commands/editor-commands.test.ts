@@ -196,7 +196,15 @@ test('a new folder holds the nodes where the first of them was', () => {
   expect(tree()).toBe('Empty a Outer .b .Inner ..c');
 });
 
-test('later commands find again what a redo creates', () => {
+/** Some take their time. */
+async function go(direction: 'undo' | 'redo', steps = 1) {
+  for (let count = 0; count < steps; count++) {
+    editor[direction]();
+    await expect.poll(() => editor.state.operationInProgress).toBe(false);
+  }
+}
+
+test('later commands find again what a redo creates', async () => {
   const item = editor.executeCommand(
     'CreateNewItemCommand',
     scene.id,
@@ -217,7 +225,7 @@ test('later commands find again what a redo creates', () => {
   editor.executeCommand('MoveItemsCommand', copy.getSelection(copy.getNodesIds()), { y: 9 });
 
   const before = structuredClone([studio.scenes.state, studio.sources.state]);
-  for (let count = 0; count < 7; count++) editor.undo();
+  await go('undo', 7);
   expect(editor.state.redoMetadata.map(({ description }) => description)).toEqual([
     'Move Blue',
     'Rename Copy',
@@ -230,7 +238,7 @@ test('later commands find again what a redo creates', () => {
   expect([scene.nodes, other.nodes, copy.isDestroyed()]).toEqual([[], [], true]);
   expect(studio.sources.views.getSource(item.sourceId)).toBeNull();
 
-  for (let count = 0; count < 7; count++) editor.redo();
+  await go('redo', 7);
   expect(withoutEngineIds([studio.scenes.state, studio.sources.state])).toEqual(
     withoutEngineIds(before),
   );
@@ -241,7 +249,7 @@ test('later commands find again what a redo creates', () => {
 const withoutEngineIds = (state: unknown) =>
   JSON.parse(JSON.stringify(state), (key, value) => (key === 'obsSceneItemId' ? 0 : value));
 
-test('nodes grouped into a scene are shown by it in their place', () => {
+test('nodes grouped into a scene are shown by it in their place', async () => {
   const [c, b, a] = ['c', 'b', 'a'].map(name => add(name, unmoved));
   const folder = scene.createFolder('F');
   for (const { id } of [b, a]) folder.add(id);
@@ -254,12 +262,13 @@ test('nodes grouped into a scene are shown by it in their place', () => {
   expect(group.items).toMatchObject([{ visible: false, transform: unmoved }, { visible: true }]);
 
   group.makeActive();
-  editor.undo();
+  group.createAndAddSource('pasted', 'color_source'); // by no command
+  await go('undo');
   expect(tree()).toBe('F .a .b c');
   expect(b).toMatchObject({ visible: false, transform: unmoved });
   expect([scene.isActive(), group.isDestroyed()]).toEqual([true, true]);
-  editor.redo();
-  expect([tree(), tree(group)]).toEqual(['F .a .Group', 'b c']);
+  await go('redo');
+  expect([tree(), tree(group)]).toEqual(['F .a .Group', 'pasted b c']);
 
   const options = { duplicateItemsFromScene: scene.id };
   const copy = editor.executeCommand('CreateSceneCommand', 'Copy', options);

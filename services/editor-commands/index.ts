@@ -142,7 +142,7 @@ export class EditorCommandsService extends StatefulService<EditorCommandsState> 
     const command = this.history.undone.pop();
     if (!command) return;
     this.POP_REDO_METADATA();
-    if (!this.run(() => command.execute(), 'redoing')) return;
+    if (!this.run(() => command.redo(), 'redoing')) return;
     this.history.done.push(command);
     this.PUSH_UNDO_METADATA({ description: command.description });
   }

@@ -27,9 +27,7 @@ export class AddFilesCommand extends Command {
     return $t('Create %{sourceName}', { sourceName: basename(this.paths.at(-1) ?? '') });
   }
 
-  /** A redo brings back what was made: the directories may hold other files by then. */
-  execute(): Promise<void> | undefined {
-    if (this.bringBack) return this.bringBack();
+  execute() {
     const before = new Set(this.scene.getNodesIds());
     const findAdded = () => this.scene.getNodesIds().filter(id => !before.has(id));
     try {
@@ -39,7 +37,11 @@ export class AddFilesCommand extends Command {
       throw error;
     }
     this.nodeIds = findAdded();
-    return undefined;
+  }
+
+  /** Brings back what was made: the directories may hold other files by then. */
+  override async redo() {
+    await this.bringBack?.();
   }
 
   async rollback() {

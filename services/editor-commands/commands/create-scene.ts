@@ -1,13 +1,13 @@
 import { Inject } from 'services/core';
 import type { DualOutputService } from 'services/dual-output';
 import { $t } from 'services/i18n';
-import type { SceneCollectionsService } from 'services/scene-collections';
 import type { SceneNode, ScenesService } from 'services/scenes';
 import { addNodes, copyRecords, type NodeRecord, recordNodes } from 'services/scenes/node-records';
 import type { Selection } from 'services/selection';
 import { getDefined } from 'util/defined';
 import { v4 as uuid } from 'uuid';
 import { Command } from '../command';
+import { RemoveSceneCommand } from './remove';
 import { takeBack } from './take-back';
 
 interface CreateSceneOptions {
@@ -21,7 +21,6 @@ interface CreateSceneOptions {
 export class CreateSceneCommand extends Command {
   @Inject() private scenesService!: ScenesService;
   @Inject() private dualOutputService!: DualOutputService;
-  @Inject() private sceneCollectionsService!: SceneCollectionsService;
 
   private readonly sceneId = `scene_${uuid()}`;
   private readonly content: NodeRecord[] = [];
@@ -30,6 +29,7 @@ export class CreateSceneCommand extends Command {
   private readonly groupItemIds = [uuid(), uuid()];
   private dissolveGroup?: () => void;
   private previousSceneId = '';
+  private removal?: RemoveSceneCommand;
 
   constructor(
     private readonly name: string,
@@ -62,13 +62,22 @@ export class CreateSceneCommand extends Command {
     return sceneId;
   }
 
-  rollback() {
+  async rollback() {
     // Before the scene goes: sources go with the last item that shows them.
     this.dissolveGroup?.();
     const { views } = this.scenesService;
     if (views.activeSceneId === this.sceneId) views.getScene(this.previousSceneId)?.makeActive();
-    views.getScene(this.sceneId)?.remove();
-    this.sceneCollectionsService.removeNodeMap(this.sceneId);
+    this.removal = views.getScene(this.sceneId) ? new RemoveSceneCommand(this.sceneId) : undefined;
+    await this.removal?.execute();
+  }
+
+  /** The scene returns with all that it held: what is pasted from elsewhere is in no history. */
+  override async redo() {
+    if (!this.removal) return this.execute();
+    this.previousSceneId = this.scenesService.views.activeSceneId;
+    await this.removal.rollback();
+    if (this.group) this.dissolveGroup = this.replaceByScene(this.group);
+    return this.sceneId;
   }
 
   /** Returns what brings the nodes back. */

@@ -136,6 +136,7 @@ export class RemoveSceneCommand extends RemoveCommand {
     const { id: sceneId, name } = scene;
     const order = [...scenesService.state.displayOrder];
     const nodeMap = structuredClone(this.dualOutputService.views.sceneNodeMaps[sceneId]);
+    const { deinterlaceMode, deinterlaceFieldOrder } = scene.getSource();
     const filters = await saved(new SceneFiltersNode(), { scene });
     const hotkeys = await saved(new HotkeysNode(), { sceneId });
     const bringNodesBack = await removeNodes([
@@ -149,6 +150,8 @@ export class RemoveSceneCommand extends RemoveCommand {
       scenesService.createScene(name, { sceneId });
       scenesService.setSceneOrder(order);
       if (nodeMap) sceneCollectionsService.restoreNodeMap(sceneId, nodeMap);
+      scene.getSource().setDeinterlaceMode(deinterlaceMode);
+      scene.getSource().setDeinterlaceFieldOrder(deinterlaceFieldOrder);
       await filters.load({ scene });
       await hotkeys.load({ sceneId });
       await bringNodesBack();
