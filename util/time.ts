@@ -15,13 +15,25 @@ export async function within<T>(milliseconds: number, promise: Promise<T>): Prom
 
 export type Callback<A extends unknown[]> = (...args: A) => void;
 
-/** Runs the callback once calls have stopped for that long, with the last arguments. */
-export function debounce<A extends unknown[]>(wait: number, callback: Callback<A>): Callback<A> {
+/**
+ * Runs the callback once calls have stopped for that long, with the last arguments. `flush` runs a call
+ * that still waits now instead.
+ */
+export function debounce<A extends unknown[]>(wait: number, callback: Callback<A>) {
   let timer: ReturnType<typeof setTimeout> | undefined;
-  return (...args) => {
+  let waiting: A | null = null;
+  const flush = () => {
+    const args = waiting;
+    waiting = null;
     clearTimeout(timer);
-    timer = setTimeout(() => callback(...args), wait);
+    if (args) callback(...args);
   };
+  const call: Callback<A> = (...args) => {
+    waiting = args;
+    clearTimeout(timer);
+    timer = setTimeout(flush, wait);
+  };
+  return Object.assign(call, { flush });
 }
 
 /** Runs the first call at once, then at most one a wait, with the last arguments. */

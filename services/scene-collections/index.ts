@@ -316,7 +316,7 @@ export class SceneCollectionsService extends Service {
     this.stateService.writeDataToCollectionFile(id, await serializeCollection());
     const entry = await this.insertCollection(
       id,
-      name ?? this.suggestName('Scenes'),
+      name || this.suggestName('Scenes'),
       getOS(),
       auto,
     );

@@ -173,7 +173,8 @@ export class EditFilterPropertiesCommand extends CombinableCommand {
   }
 
   combine(other: this) {
-    this.form = other.form;
+    const isReplaced = ({ name }: ObsFormField) => other.form.some(row => row.name === name);
+    this.form = [...this.form.filter(row => !isReplaced(row)), ...other.form];
   }
 
   private get settings() {

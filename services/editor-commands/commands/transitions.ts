@@ -7,7 +7,7 @@ import { v4 as uuid } from 'uuid';
 import { Command } from '../command';
 
 /**
- * The window of transitions edits them without commands. So a transition is noted each time that it goes,
+ * A transition can also change without a command, as by an app. So it is noted each time that it goes,
  * and comes back as it was then.
  */
 abstract class TransitionCommand extends Command {

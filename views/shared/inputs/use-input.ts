@@ -58,7 +58,7 @@ export function useInput<T>(type: string, props: InputProps<T>) {
   latest.current = props;
   const recordEdit = useRef<RecordEdit>(undefined);
 
-  const [{ id, initialValue, shown, onChange, ...actions }] = useState(() => {
+  const [{ id, initialValue, shown, onChange, flush, ...actions }] = useState(() => {
     const shown = new ShownValue(value);
     const isUncontrolled = !!props.debounce || !!props.uncontrolled;
     const record: RecordEdit = edit => recordEdit.current?.(edit);
@@ -76,9 +76,9 @@ export function useInput<T>(type: string, props: InputProps<T>) {
       latest.current.onChange?.(next);
       context?.reports.changed(next, latest.current.name);
     };
-    let emit = emitChange;
-    if (props.debounce) emit = debounce(props.debounce, emitChange);
-    else if (props.throttle) emit = throttle(props.throttle, emitChange);
+    const debounced = props.debounce ? debounce(props.debounce, emitChange) : undefined;
+    const emit = debounced ?? (props.throttle ? throttle(props.throttle, emitChange) : emitChange);
+    const flush = debounced?.flush;
 
     const onChange = (next: T) => {
       if (isDeepEqual(next, shown.current)) return;
@@ -88,10 +88,13 @@ export function useInput<T>(type: string, props: InputProps<T>) {
       emit(next);
     };
     const id = `${name ?? ''}-${uuid()}`;
-    return { id, initialValue: value, shown, onChange, record, setLocalValue, emitChange };
+    return { id, initialValue: value, shown, onChange, flush, record, setLocalValue, emitChange };
   });
   shown.receive(value);
   const { current, isWaiting } = shown;
+
+  // An edit that still waits goes out with its input, before anything newer can be entered.
+  useEffect(() => flush, [flush]);
 
   useLayoutEffect(() => {
     // Setting a value also takes back the row's messages.

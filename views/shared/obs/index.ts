@@ -1,2 +1,3 @@
 export { ObsForm } from './ObsForm';
 export { ObsCollapsibleFormGroup, ObsFormGroup } from './ObsFormGroup';
+export { useLiveRows } from './use-live-rows';

@@ -1,0 +1,66 @@
+import {
+  closestCenter,
+  DndContext,
+  type DragEndEvent,
+  KeyboardSensor,
+  PointerSensor,
+  useSensor,
+  useSensors,
+} from '@dnd-kit/core';
+import {
+  SortableContext,
+  sortableKeyboardCoordinates,
+  useSortable,
+  verticalListSortingStrategy,
+} from '@dnd-kit/sortable';
+import { CSS } from '@dnd-kit/utilities';
+import type { ReactNode } from 'react';
+import { $t } from 'services/i18n';
+
+/** A press that moves less than so many pixels is a click. */
+const pointerOptions = { activationConstraint: { distance: 4 } };
+const keyboardOptions = { coordinateGetter: sortableKeyboardCoordinates };
+
+interface SortableListProps {
+  ids: string[];
+  /** Gets two different positions in `ids`. */
+  onMove: (from: number, to: number) => void;
+  children: ReactNode;
+}
+
+/** Around rows that use `useSortableRow`: they are dragged, or moved with the keys by their handles. */
+export function SortableList({ ids, onMove, children }: SortableListProps) {
+  const sensors = useSensors(
+    useSensor(PointerSensor, pointerOptions),
+    useSensor(KeyboardSensor, keyboardOptions),
+  );
+  function onDragEnd({ active, over }: DragEndEvent) {
+    if (!over || over.id === active.id) return;
+    onMove(ids.indexOf(String(active.id)), ids.indexOf(String(over.id)));
+  }
+  return (
+    <DndContext sensors={sensors} collisionDetection={closestCenter} onDragEnd={onDragEnd}>
+      <SortableContext items={ids} strategy={verticalListSortingStrategy}>
+        {children}
+      </SortableContext>
+    </DndContext>
+  );
+}
+
+export function useSortableRow(id: string, name: string, disabled?: boolean) {
+  const { transform, transition, isDragging, ...row } = useSortable({ id, disabled });
+  return {
+    isDragging,
+    rowProps: {
+      ...row.listeners,
+      ref: row.setNodeRef,
+      style: { transform: CSS.Translate.toString(transform && { ...transform, x: 0 }), transition },
+    },
+    handleProps: {
+      ...row.attributes,
+      ref: row.setActivatorNodeRef,
+      'aria-label': $t('Move %{name}', { name }),
+      disabled,
+    },
+  };
+}
