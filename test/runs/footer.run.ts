@@ -8,6 +8,7 @@ import { Preview } from 'test/helpers/preview';
 import { screenOf } from 'test/helpers/screen';
 import { RunningStudio } from 'test/helpers/studio';
 import { RtmpServer } from 'test/stand-ins/rtmp-server';
+import { overlap } from 'util/rect';
 import { afterAll, beforeAll, expect, test } from 'vitest';
 
 const videos = makeFolder();
@@ -65,7 +66,7 @@ test('an empty scene goes live after a question, and a delay is counted down', a
     server: server.address,
     key: 'key',
   });
-  const delay = { DelayEnable: true, DelaySec: 60 };
+  const delay = { DelayEnable: true, DelaySec: 6 };
   await call('SettingsService', 'setSettingsPatch', { Advanced: delay });
   const box = page.getByRole('dialog');
   await button('Go Live').click();
@@ -74,13 +75,13 @@ test('an empty scene goes live after a question, and a delay is counted down', a
   expect(await read('StreamingService', 'isStreaming')).toBe(false);
   await button('Go Live').click();
   await button('Go Live Anyway').click();
-  await button(/^Starting [1-5]\ds$/).waitFor();
+  await button(/^Starting [1-5]s$/).waitFor();
 
   await page.locator('[data-name=title-bar]').getByTitle('Close').click();
   await box.getByText('exit while live').waitFor();
   await box.getByRole('button', { name: 'Cancel' }).click();
-  await button(/^Starting/).click();
-  await button(/^Discard \d+s$/).click();
+  await button('End Stream').click();
+  await button(/^Discard \ds$/).waitFor();
   await reaches({ streamingStatus: 'offline' });
 });
 
@@ -124,14 +125,18 @@ test('the navigation works by keyboard, and the editor can be reached from every
 test('a message takes the place of a notification, and has a place also without the ticker', async () => {
   await call('DualOutputService', 'setDualOutputModeIfPossible', true, true);
   const refusal = page.getByText('Cannot toggle Studio Mode');
-  const readPlace = async () => ((await refusal.last().boundingBox())!.y < 100 ? 'top' : 'footer');
+  const readPlace = async () => {
+    const text = (await refusal.last().boundingBox())!;
+    if (overlap(text, (await footer().boundingBox())!) > text.width * 10) return 'footer';
+    return text.y < 100 ? 'top' : 'out of sight';
+  };
   await call('NotificationsService', 'markAllAsRead');
   for (const message of ['First', 'Second']) {
     await call('NotificationsService', 'push', { message, lifeTime: -1 });
   }
   await button('First').waitFor();
   await item('Studio Mode').click();
-  expect(await readPlace()).toBe('footer');
+  await poll(readPlace).toBe('footer');
   await button('Second').waitFor();
 
   await call('NotificationsService', 'setSettings', { enabled: false });

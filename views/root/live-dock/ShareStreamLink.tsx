@@ -64,7 +64,7 @@ export function ShareStreamLink() {
       <IconButton
         icon={isOpen ? 'icon-close' : 'icon-share'}
         title={$t('Share stream link')}
-        placement="right"
+        placement={isOpen ? 'top' : 'right'}
         aria-expanded={isOpen}
         onClick={() => setIsOpen(!isOpen)}
       />
