@@ -9,6 +9,8 @@ import { median } from './studio/median';
 
 const itemCount = 1000;
 const movedCount = 50;
+/** Of a tree as high as the window. */
+const rowsInSight = 30;
 const steps = 300;
 
 /** Each window has modules of its own, as it has in the studio. */
@@ -22,8 +24,8 @@ async function importAlone() {
 
 /**
  * One step of a drag: the worker moves the items in the engine and in the state, and two windows take the
- * change over, one of them with a list that shows all items. The figure adds up what runs side by side in
- * the studio.
+ * change over, one of them with the watches of the source tree and the mixer. The figure adds up what runs
+ * side by side in the studio.
  */
 async function run() {
   const folder = mkdtempSync(join(tmpdir(), 'move-'));
@@ -47,14 +49,7 @@ async function run() {
     }
 
     const scenes = windows[0].getService<ScenesService>('ScenesService');
-    const list = windows[0].store.watch(
-      () =>
-        scenes.views
-          .activeScene!.getItems()
-          .map(({ id, name, visible }) => ({ id, name, visible })),
-      () => undefined,
-    );
-    if (list.value.length !== itemCount) throw new Error('The window lacks items');
+    if (windows[0].watchLists(rowsInSight) !== itemCount) throw new Error('The window lacks items');
 
     const times = { worker: [] as number[], windows: [] as number[], all: [] as number[] };
     for (let step = 0; step < steps; step++) {

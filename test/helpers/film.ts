@@ -35,3 +35,25 @@ export async function readPicture(path: string, second: number) {
   const { data, width } = decode(stdout);
   return (x: number, y: number) => [0, 1, 2].map(channel => data[(y * width + x) * 3 + channel]);
 }
+
+/** The first channel of its sound, at 48 kHz. */
+export async function readSound(path: string): Promise<Float32Array> {
+  const { stdout } = await run(
+    'ffmpeg',
+    [
+      '-v',
+      'error',
+      '-i',
+      `file:${path}`,
+      '-af',
+      'pan=mono|c0=c0',
+      '-ar',
+      '48000',
+      '-f',
+      'f32le',
+      '-',
+    ],
+    { encoding: 'buffer', maxBuffer: 50e6 },
+  );
+  return new Float32Array(Uint8Array.from(stdout).buffer);
+}

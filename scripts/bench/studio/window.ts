@@ -3,6 +3,8 @@ import { startServices } from 'services/start';
 import { attachShell, type Ipc } from 'shell/client/ipc';
 import { createStartRecord } from 'test/helpers/start-record';
 import { fileWrites } from 'util/file-writes';
+import { getShownSourceIds } from 'views/editor/mixer/shown-sources';
+import { getNodeData, getNodeLinks } from 'views/editor/source-selector/node-data';
 
 type Listener = (...args: unknown[]) => void;
 
@@ -33,6 +35,14 @@ export async function startWindow(
   return {
     store,
     getService: getServiceInstance,
+    /** Starts what the source tree, with that many rows in sight, and the mixer watch. Answers the tree's length. */
+    watchLists(rowCount: number) {
+      const watch = <T>(getter: () => T) => store.watch(getter, () => undefined).value;
+      const links = watch(getNodeLinks);
+      for (const { id } of links.slice(-rowCount)) watch(() => getNodeData(id, false));
+      watch(getShownSourceIds);
+      return links.length;
+    },
     /** Afterwards nothing is written to the folder any more. */
     close: () => fileWrites.flush(),
     receive: (channel: string, text: string) => listeners.get(channel)?.(...JSON.parse(text)),

@@ -1,15 +1,16 @@
 import { $t } from 'services/i18n';
+import { PanelHeader, PanelTitle } from '../panel/Panel';
 import { createElementView, ElementNotice } from './use-base-element';
 
 /** No events arrive yet, so both elements are an empty panel. */
 function EmptyPanel({ title }: { title: string }) {
   return (
-    <div className="studio-controls-panel">
-      <div className="studio-controls-top">
-        <h2 className="studio-controls__label">{title}</h2>
-      </div>
+    <>
+      <PanelHeader>
+        <PanelTitle>{title}</PanelTitle>
+      </PanelHeader>
       <ElementNotice>{$t('There are no events to display')}</ElementNotice>
-    </div>
+    </>
   );
 }
 

@@ -7,9 +7,9 @@ export const PanelHeader = ({ children }: { children: ReactNode }) => (
   <div className={styles.header}>{children}</div>
 );
 
-export const PanelTitle = ({ tooltip, children }: { tooltip: string; children: string }) => (
+export const PanelTitle = ({ tooltip, children }: { tooltip?: string; children: string }) => (
   <ButtonTooltip title={tooltip} placement="bottomLeft">
-    <h3 className={styles.title}>{children}</h3>
+    <h2 className={styles.title}>{children}</h2>
   </ButtonTooltip>
 );
 
@@ -21,4 +21,4 @@ export const EmptyList = ({ children }: { children: ReactNode }) => (
 );
 
 /** A help tip lies beside the title, and never beyond its element. */
-export const tipPosition = { top: 0, right: 0, maxWidth: 'calc(100% - 104px)' };
+export const tipPosition = { top: -4, left: 112, maxWidth: 'calc(100% - 112px)' };
