@@ -105,11 +105,12 @@ test('a source is hidden from the mixer and comes back', async () => {
 
 test('a hundred changes of scene leave no meter channel behind, and keep those of the devices', async () => {
   await run(`
-    const { send } = WebSocket.prototype;
+    // The page's socket is in a thread of its own.
+    const { postMessage } = Worker.prototype;
     window.sent = [];
-    WebSocket.prototype.send = function (message) {
+    Worker.prototype.postMessage = function (message) {
       sent.push(String(message));
-      send.call(this, message);
+      postMessage.call(this, message);
     };
     const other = scenes.createScene('Talk');
     await commands.executeCommand('CreateNewItemCommand', other.id, 'Guest', 'wasapi_input_capture');

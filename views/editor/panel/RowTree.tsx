@@ -110,6 +110,7 @@ export function RowTree(props: RowTreeProps) {
       className={cx(
         styles.row,
         key === cursor && styles.cursor,
+        key === drag.dragged?.key && styles.dim,
         key === drag.target?.key && dropLooks[drag.target.side],
       )}
       style={
@@ -136,6 +137,7 @@ export function RowTree(props: RowTreeProps) {
       onMouseMove={() => setCursor(null)}
       onBlur={event => !event.currentTarget.contains(event.relatedTarget) && setCursor(null)}
     >
+      <span data-drag-image className={styles.dot} />
       {entries.length === 0 && props.children}
       {entries.length > 0 && isMeasured && (
         <Tree<RowEntry>

@@ -72,6 +72,12 @@ export function useRowDrag({ name, places, last, openKeys, onDrop }: RowDragOpti
     onDragStart(event: DragEvent) {
       event.dataTransfer.setData(dragType(name), '');
       event.dataTransfer.effectAllowed = 'move';
+      // A picture of the row would cover the mark that tells where it goes.
+      event.dataTransfer.setDragImage(
+        event.currentTarget.querySelector('[data-drag-image]')!,
+        0,
+        0,
+      );
       setDragged(places.get(findRow(event)?.dataset.row ?? '')?.entry);
     },
     onDragEnter: follow,
@@ -90,5 +96,5 @@ export function useRowDrag({ name, places, last, openKeys, onDrop }: RowDragOpti
     },
     onDragEnd: end,
   };
-  return { handlers, target };
+  return { handlers, dragged, target };
 }
