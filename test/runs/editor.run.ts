@@ -137,7 +137,7 @@ test('the meter follows the fader, and so does the recording', async () => {
   await meterShows('2d', -6);
   await mixerRow().getByRole('slider').focus();
   for (let step = 0; step < 54; step++) await page.keyboard.press('ArrowLeft');
-  await mixerRow().getByText('-20.2 dB').waitFor();
+  await expect.poll(() => mixerRow().textContent(), patiently).toContain('-20.2 dB');
   await meterShows('2d', -26);
 
   await read('VideoSettingsService', 'setSettings({ outputWidth: 640, outputHeight: 360 })');
@@ -198,7 +198,7 @@ test('a bar is dragged, and after a restart all is as it was', async () => {
   await sources.clickIcon('Media', 'Open folder');
   await lists(sources, ['Media', 'video.mkv', 'picture.png']);
   await sources.row('video.mkv').locator('.icon-lock').waitFor();
-  await mixerRow().getByText('-20.2 dB').waitFor();
+  await expect.poll(() => mixerRow().textContent(), patiently).toContain('-20.2 dB');
   expect(await page.getByRole('note').count(), 'dismissed tips').toBe(0);
 });
 

@@ -42,6 +42,7 @@ export const MixerItem = memo(({ audioSourceId, volmetersEnabled }: MeterProps) 
             max={1}
             step={0.01}
             throttle={100}
+            tooltipPlacement="bottom"
             value={deflection}
             onChange={value => executeCommand('SetDeflectionCommand', audioSourceId, value)}
           />

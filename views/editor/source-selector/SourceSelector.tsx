@@ -1,5 +1,5 @@
 import { App } from 'antd';
-import { useEffect, useMemo } from 'react';
+import { memo, useDeferredValue, useEffect, useMemo } from 'react';
 import { $t } from 'services/i18n';
 import { useStoreState } from 'views/hooks/use-store-state';
 import { AuthModal } from 'views/shared/AuthModal';
@@ -10,7 +10,7 @@ import { createElementView } from '../elements/use-base-element';
 import { EmptyList, tipPosition } from '../panel/Panel';
 import { RowTree } from '../panel/RowTree';
 import { SourceSelectorController, SourceSelectorCtx } from './controller';
-import { getFolderIcon, getNodeLinks } from './node-data';
+import { getFolderIcon, getNodeLinks, type NodeLink } from './node-data';
 import { StudioControls } from './StudioControls';
 import { TreeNode } from './TreeNode';
 
@@ -28,20 +28,16 @@ const FolderHelpTip = () => (
   </HelpTip>
 );
 
-function ItemsTree() {
+interface RowsProps {
+  links: NodeLink[];
+  selectedIds: string[];
+  expandedIds: string[];
+  rowToReveal?: { key: string };
+}
+
+const Rows = memo(({ links, selectedIds, expandedIds, rowToReveal }: RowsProps) => {
   const controller = useController(SourceSelectorCtx);
-  const links = useStoreState(getNodeLinks);
-  const { selectedIds, lastSelectedId } = useStoreState(() => ({
-    selectedIds: controller.selectionItemIds,
-    lastSelectedId: controller.lastSelectedId,
-  }));
-  const expandedIds = controller.store.useState(state => state.expandedFoldersIds);
-  const rowToReveal = controller.store.useState(state => state.rowToReveal);
   const entries = useMemo(() => controller.getTreeData(links), [controller, links]);
-
-  // biome-ignore lint/correctness/useExhaustiveDependencies: follows the selection
-  useEffect(() => controller.expandSelectedFolders(), [lastSelectedId]);
-
   return (
     <>
       <RowTree
@@ -62,6 +58,30 @@ function ItemsTree() {
       </RowTree>
       {links.some(({ isFolder }) => isFolder) && <FolderHelpTip />}
     </>
+  );
+});
+
+function ItemsTree() {
+  const controller = useController(SourceSelectorCtx);
+  const { links, selectedIds, expandedIds, lastSelectedId } = useStoreState(() => ({
+    links: getNodeLinks(),
+    selectedIds: controller.selectionItemIds,
+    lastSelectedId: controller.lastSelectedId,
+    expandedIds: controller.store.expandedFoldersIds,
+  }));
+  const rowToReveal = controller.store.useState(state => state.rowToReveal);
+
+  // biome-ignore lint/correctness/useExhaustiveDependencies: follows the selection
+  useEffect(() => controller.expandSelectedFolders(), [lastSelectedId]);
+
+  // Of many changes in a row, as when items are pasted, only the last is drawn.
+  return (
+    <Rows
+      links={useDeferredValue(links)}
+      selectedIds={useDeferredValue(selectedIds)}
+      expandedIds={useDeferredValue(expandedIds)}
+      rowToReveal={useDeferredValue(rowToReveal)}
+    />
   );
 }
 
