@@ -192,9 +192,8 @@ export class Scene {
   /** Each once, those further inside first. */
   getNestedScenes(): Scene[] {
     const found = new Map<string, Scene>();
-    const { views } = this.scenesService;
-    for (const { sourceId } of this.items) {
-      const scene = views.getScene(sourceId);
+    for (const sourceId of new Set(this.items.map(({ sourceId }) => sourceId))) {
+      const scene = this.scenesService.views.getScene(sourceId);
       if (!scene || found.has(sourceId)) continue;
       for (const nested of scene.getNestedScenes()) found.set(nested.id, nested);
       found.set(sourceId, scene);

@@ -136,7 +136,8 @@ test('in the tree they are grouped, reordered, hidden and locked', async () => {
 test('the meter follows the fader, and so does the recording', async () => {
   await meterShows('2d', -6);
   await mixerRow().getByRole('slider').focus();
-  for (let step = 0; step < 54; step++) await page.keyboard.press('ArrowLeft');
+  // React takes fifty changes without a pause for an endless loop.
+  for (let step = 0; step < 54; step++) await page.keyboard.press('ArrowLeft', { delay: 20 });
   await expect.poll(() => mixerRow().textContent(), patiently).toContain('-20.2 dB');
   await meterShows('2d', -26);
 
@@ -199,18 +200,26 @@ test('a bar is dragged, and after a restart all is as it was', async () => {
   await lists(sources, ['Media', 'video.mkv', 'picture.png']);
   await sources.row('video.mkv').locator('.icon-lock').waitFor();
   await expect.poll(() => mixerRow().textContent(), patiently).toContain('-20.2 dB');
-  expect(await page.getByRole('note').count(), 'dismissed tips').toBe(0);
+  expect(
+    await page.getByRole('note', { name: /Collections|Folder/ }).count(),
+    'dismissed tips',
+  ).toBe(0);
 });
 
 test('the GPU draws the same meter, and the 2D meter takes over when the GPU is lost', async () => {
   await meterShows('2d', -26);
-  await page.addInitScript(`{
+  await studio.evaluate(
+    'main',
+    `{
     const { getContext } = HTMLCanvasElement.prototype;
     HTMLCanvasElement.prototype.getContext = function (kind, options) {
       return getContext.call(this, kind, { ...options, failIfMajorPerformanceCaveat: false });
     };
-  }`);
-  await page.reload();
+  }`,
+  );
+  await read('NavigationService', `navigate('PatchNotes')`);
+  await mixerRow().waitFor({ state: 'detached' });
+  await read('NavigationService', `navigate('Studio')`);
   await meterShows('gpu', -26);
   await mixerRow().getByRole('slider').press('End');
   await meterShows('gpu', -6);

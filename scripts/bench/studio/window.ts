@@ -4,7 +4,7 @@ import { attachShell, type Ipc } from 'shell/client/ipc';
 import { createStartRecord } from 'test/helpers/start-record';
 import { fileWrites } from 'util/file-writes';
 import { getShownSourceIds } from 'views/editor/mixer/shown-sources';
-import { getNodeData, getNodeLinks } from 'views/editor/source-selector/node-data';
+import { getNodeData, getTreeShape } from 'views/editor/source-selector/node-data';
 
 type Listener = (...args: unknown[]) => void;
 
@@ -38,10 +38,10 @@ export async function startWindow(
     /** Starts what the source tree, with that many rows in sight, and the mixer watch. Answers the tree's length. */
     watchLists(rowCount: number) {
       const watch = <T>(getter: () => T) => store.watch(getter, () => undefined).value;
-      const links = watch(getNodeLinks);
-      for (const { id } of links.slice(-rowCount)) watch(() => getNodeData(id, false));
+      const { ids } = watch(getTreeShape);
+      for (const id of ids.slice(-rowCount)) watch(() => getNodeData(id, false));
       watch(getShownSourceIds);
-      return links.length;
+      return ids.length;
     },
     /** Afterwards nothing is written to the folder any more. */
     close: () => fileWrites.flush(),

@@ -10,7 +10,7 @@ import { createElementView } from '../elements/use-base-element';
 import { EmptyList, tipPosition } from '../panel/Panel';
 import { RowTree } from '../panel/RowTree';
 import { SourceSelectorController, SourceSelectorCtx } from './controller';
-import { getFolderIcon, getNodeLinks, type NodeLink } from './node-data';
+import { getFolderIcon, getTreeShape, type TreeShape } from './node-data';
 import { StudioControls } from './StudioControls';
 import { TreeNode } from './TreeNode';
 
@@ -29,15 +29,15 @@ const FolderHelpTip = () => (
 );
 
 interface RowsProps {
-  links: NodeLink[];
+  shape: TreeShape;
   selectedIds: string[];
   expandedIds: string[];
   rowToReveal?: { key: string };
 }
 
-const Rows = memo(({ links, selectedIds, expandedIds, rowToReveal }: RowsProps) => {
+const Rows = memo(({ shape, selectedIds, expandedIds, rowToReveal }: RowsProps) => {
   const controller = useController(SourceSelectorCtx);
-  const entries = useMemo(() => controller.getTreeData(links), [controller, links]);
+  const entries = useMemo(() => controller.getTreeData(shape), [controller, shape]);
   return (
     <>
       <RowTree
@@ -56,15 +56,15 @@ const Rows = memo(({ links, selectedIds, expandedIds, rowToReveal }: RowsProps) 
       >
         <EmptyList>{$t('This scene is empty. Add a source, or drop a file here.')}</EmptyList>
       </RowTree>
-      {links.some(({ isFolder }) => isFolder) && <FolderHelpTip />}
+      {shape.folderIds.length > 0 && <FolderHelpTip />}
     </>
   );
 });
 
 function ItemsTree() {
   const controller = useController(SourceSelectorCtx);
-  const { links, selectedIds, expandedIds, lastSelectedId } = useStoreState(() => ({
-    links: getNodeLinks(),
+  const { shape, selectedIds, expandedIds, lastSelectedId } = useStoreState(() => ({
+    shape: getTreeShape(),
     selectedIds: controller.selectionItemIds,
     lastSelectedId: controller.lastSelectedId,
     expandedIds: controller.store.expandedFoldersIds,
@@ -77,7 +77,7 @@ function ItemsTree() {
   // Of many changes in a row, as when items are pasted, only the last is drawn.
   return (
     <Rows
-      links={useDeferredValue(links)}
+      shape={useDeferredValue(shape)}
       selectedIds={useDeferredValue(selectedIds)}
       expandedIds={useDeferredValue(expandedIds)}
       rowToReveal={useDeferredValue(rowToReveal)}

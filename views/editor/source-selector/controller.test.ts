@@ -30,6 +30,7 @@ async function startTree({ hasPartners = false } = {}) {
   if (hasPartners) studio.dualOutput.toggleDisplay(true, 'vertical');
 
   const { SourceSelectorController } = await import('./controller');
+  const { getTreeShape } = await import('./node-data');
   const controller = new SourceSelectorController(vi.fn());
   return {
     ...studio,
@@ -45,7 +46,7 @@ async function startTree({ hasPartners = false } = {}) {
     },
     /** `height` is the pointer's place in the target's row. */
     drag(key: string, targetKey: string, height: number) {
-      const places = findPlaces(controller.getTreeData(controller.nodeData));
+      const places = findPlaces(controller.getTreeData(getTreeShape()));
       const target = places.get(targetKey)!;
       const side = chooseSide(
         target.entry,

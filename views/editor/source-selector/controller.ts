@@ -17,11 +17,11 @@ import {
   buildTree,
   getFolderIcon,
   getNodeData,
-  getNodeLinks,
   getSourceIcon,
+  getTreeShape,
   isAnyVisible,
-  type NodeLink,
   type SourceNodeData,
+  type TreeShape,
 } from './node-data';
 
 const tellOfDisabledCanvas = (windowId: string) =>
@@ -53,9 +53,9 @@ export class SourceSelectorController {
     return getDefined(Services.ScenesService.views.activeScene);
   }
 
-  /** Of all rows. Too much to watch: the tree watches `getNodeLinks`, and each row its `getNodeData`. */
+  /** Of all rows. Too much to watch: the tree watches `getTreeShape`, and each row its `getNodeData`. */
   get nodeData(): SourceNodeData[] {
-    return getNodeLinks().map(({ id }) => this.getNodeData(id)!);
+    return getTreeShape().ids.map(id => this.getNodeData(id)!);
   }
 
   get lastSelectedId() {
@@ -136,7 +136,7 @@ export class SourceSelectorController {
     return getNodeData(nodeId, this.isExpanded(nodeId));
   }
 
-  getTreeData(nodes: NodeLink[]) {
+  getTreeData(nodes: TreeShape) {
     return buildTree(nodes);
   }
 
@@ -350,7 +350,7 @@ export class SourceSelectorController {
   private getChosenIds({ key, ctrlKey, shiftKey }: RowChoice): string[] {
     const { activeItemIds } = this;
     if (ctrlKey) return [...activeItemIds, key];
-    const rows = getNodeLinks().map(({ id }) => id);
+    const rows = getTreeShape().ids;
     const ends = [rows.indexOf(activeItemIds.at(-1) ?? ''), rows.indexOf(key)];
     if (!shiftKey || ends.includes(-1)) return [key];
     return rows.slice(Math.min(...ends), Math.max(...ends) + 1);

@@ -5,16 +5,19 @@ import type { WidgetType } from 'services/widgets';
 import { Services } from 'views/services';
 import type { RowEntry } from '../panel/row-places';
 
-/** A node's place in the tree. */
-export interface NodeLink {
-  id: string;
-  /** Empty outside of any folder. */
-  parentId: string;
-  isFolder: boolean;
+/** The nodes of the canvas that the user edits, top first. Lists of texts are quick to compare. */
+export interface TreeShape {
+  ids: string[];
+  /** In the order of `ids`; empty outside of any folder. */
+  parentIds: string[];
+  folderIds: string[];
 }
 
 /** What a row shows. A folder has the state of all items in it. */
-export interface SourceNodeData extends NodeLink {
+export interface SourceNodeData {
+  id: string;
+  parentId: string;
+  isFolder: boolean;
   sceneId: string;
   title: string;
   icon: string;
@@ -46,25 +49,25 @@ function getItemsOf(nodeId: string | undefined): SceneItemState[] {
 export const isAnyVisible = (nodeId: string | undefined) =>
   getItemsOf(nodeId).some(({ visible }) => visible);
 
-/** The nodes of the canvas that the user edits, top first. */
-export function getNodeLinks(): NodeLink[] {
+export function getTreeShape(): TreeShape {
   const { onlyVerticalDisplayActive } = Services.DualOutputService.views;
-  return getActiveNodes()
-    .filter(({ display }) => (display === 'vertical') === onlyVerticalDisplayActive)
-    .map(node => ({ id: node.id, parentId: node.parentId, isFolder: isFolder(node) }));
+  const nodes = getActiveNodes().filter(
+    ({ display }) => (display === 'vertical') === onlyVerticalDisplayActive,
+  );
+  return {
+    ids: nodes.map(({ id }) => id),
+    parentIds: nodes.map(({ parentId }) => parentId),
+    folderIds: nodes.filter(isFolder).map(({ id }) => id),
+  };
 }
 
-export function buildTree(links: NodeLink[]): RowEntry[] {
-  const children = new Map<string, RowEntry[]>();
-  const childrenOf = (id: string) => children.get(id) ?? children.set(id, []).get(id)!;
-  for (const { id, parentId, isFolder } of links) {
-    childrenOf(parentId).push({
-      key: id,
-      isLeaf: !isFolder,
-      children: isFolder ? childrenOf(id) : undefined,
-    });
-  }
-  return childrenOf('');
+export function buildTree({ ids, parentIds, folderIds }: TreeShape): RowEntry[] {
+  const contents = new Map(['', ...folderIds].map(id => [id, [] as RowEntry[]]));
+  ids.forEach((key, index) => {
+    const children = contents.get(key);
+    contents.get(parentIds[index])?.push({ key, isLeaf: !children, children });
+  });
+  return contents.get('')!;
 }
 
 export const getFolderIcon = (isOpen: boolean) => (isOpen ? 'fas fa-folder-open' : 'fa fa-folder');
