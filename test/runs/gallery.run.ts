@@ -90,6 +90,9 @@ test('texts and numbers are reported when their inputs say, and only within boun
 
   await user.tabTo('Min = 0, Max = 10');
   await user.replace('75');
+  await user.press('Enter');
+  await reports('numberVal', 7);
+  await user.replace('75');
   await user.tabTo('Basic');
   await reports('numberVal', 7);
   await eventually(`document.querySelector('[data-title^="Min = 0"]').value`).toBe('7');

@@ -8,6 +8,7 @@ import { recordDualOutputUse } from './dual-output-use';
 import { IconButton } from './IconButton';
 import { CheckboxInput } from './inputs/CheckboxInput';
 import { confirmAsync } from './modals';
+import { Tooltip } from './Tooltip';
 
 interface DualOutputToggleProps {
   value?: boolean;
@@ -16,6 +17,7 @@ interface DualOutputToggleProps {
   disabled?: boolean;
   /** Of the explanation. */
   placement?: TooltipProps['placement'];
+  lightShadow?: boolean;
   className?: string;
   style?: CSSProperties;
 }
@@ -51,6 +53,9 @@ async function switchDualOutput() {
 /** The checkbox that switches dual output, with its explanation. */
 export function DualOutputToggle({ placement = 'bottom', ...props }: DualOutputToggleProps) {
   const isOn = useStoreState(() => Services.DualOutputService.views.dualOutputMode);
+  const explanation = $t(
+    'Stream to horizontal and vertical platforms simultaneously. Recordings will be in horizontal only.',
+  );
   return (
     <div className={cx('flex', props.className)} style={{ alignItems: 'center', ...props.style }}>
       <CheckboxInput
@@ -61,13 +66,9 @@ export function DualOutputToggle({ placement = 'bottom', ...props }: DualOutputT
         disabled={props.disabled}
         uncontrolled={false}
       />
-      <IconButton
-        icon="icon-information"
-        placement={placement}
-        title={$t(
-          'Stream to horizontal and vertical platforms simultaneously. Recordings will be in horizontal only.',
-        )}
-      />
+      <Tooltip title={explanation} placement={placement} lightShadow={props.lightShadow}>
+        <IconButton icon="icon-information" title={explanation} placement={false} />
+      </Tooltip>
     </div>
   );
 }

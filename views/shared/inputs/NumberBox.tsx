@@ -8,7 +8,14 @@ interface NumberBoxProps extends Omit<InputNumberProps<number>, 'onChange'> {
 
 /** Reports only numbers within its bounds; anything else gives way to the value on leaving. */
 export function NumberBox({ isInteger, value, onChange, onBlur, ...props }: NumberBoxProps) {
-  const isLeaving = useRef(false);
+  // On leaving and on Enter, the control would put the nearest bound in place of what was typed.
+  const isSettling = useRef(false);
+  const settle = () => {
+    isSettling.current = true;
+    queueMicrotask(() => {
+      isSettling.current = false;
+    });
+  };
   return (
     <InputNumber<number>
       changeOnWheel={isInteger}
@@ -16,15 +23,12 @@ export function NumberBox({ isInteger, value, onChange, onBlur, ...props }: Numb
       {...props}
       value={value ?? null}
       onChange={number => {
-        // On leaving, the control would put the nearest bound in place of what was typed.
-        if (number === null || isLeaving.current) return;
+        if (number === null || isSettling.current) return;
         if (!isInteger || Number.isInteger(number)) onChange(number);
       }}
+      onKeyDown={event => event.key === 'Enter' && settle()}
       onBlur={event => {
-        isLeaving.current = true;
-        queueMicrotask(() => {
-          isLeaving.current = false;
-        });
+        settle();
         onBlur?.(event);
       }}
     />

@@ -27,7 +27,8 @@ const drawTag = ({ closable, onClose }: TagProps, { label }: ListOption) => (
 /** Several choices from a list, at most `max`. */
 export const TagsInput = InputComponent(<T extends string | number>(props: TagsInputProps<T>) => {
   const { inputAttrs, wrapperAttrs } = useInput('tags', props);
-  const { readOnly, value = [], ...attrs } = inputAttrs;
+  const { readOnly, ...attrs } = inputAttrs;
+  const value = attrs.value ?? [];
   const { options = [], mode = 'multiple', max, tagRender = drawTag } = props;
   const optionOf = (tag: T) =>
     options.find(option => option.value === tag) ?? { label: String(tag), value: tag };
