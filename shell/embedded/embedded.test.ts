@@ -269,4 +269,21 @@ describe('on a display', () => {
     await eventually(async () => expect(await countPages(page)).toBeLessThanOrEqual(before));
     expect(requested()).not.toContain('/link');
   });
+
+  test('the keys that close a window leave it open, and go on to its host', async () => {
+    const page = await showPage();
+    await screen.at(400, 400).toBe(siteColor);
+    await screen.click(400, 400);
+    await eventually(() => expect(page.frame.native.state.focused).toBe(true));
+    // The user has not touched this document.
+    await page.load(`${site.address}/next`);
+    await eventually(() => expect(page.events).toContain('loaded'));
+    await screen.xdotool('keydown', 'alt');
+    const isTouched = () => page.frame.page.evaluate('navigator.userActivation.hasBeenActive');
+    await eventually(async () => expect(await isTouched()).toBe(true));
+    await screen.xdotool('key', 'F4', 'keyup', 'alt');
+    await eventually(() => expect(host.state.focused).toBe(true));
+    await screen.at(400, 400).toBe(siteColor);
+    expect(page.events).not.toContain('destroyed');
+  });
 });

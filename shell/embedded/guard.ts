@@ -4,6 +4,7 @@ import type { BrowserPage } from 'util/browser-pipe';
 /** Scripts of this world share the document with those of the page, which can't reach them. */
 const worldName = 'shell';
 const reportKey = 'reportBrowserKey';
+const reportAlt = 'reportAlt';
 
 const dropBrowserHabits = `{
   const isBrowserKey = ${isBrowserKey};
@@ -21,6 +22,22 @@ const dropBrowserHabits = `{
   });
 }`;
 
+/**
+ * Alt+F4 is taken by the window manager, which would close the page alone and leave a hole in its
+ * host. The page sees only the Alt, and objects to its end for as long as that is held.
+ */
+const stayOpen = `{
+  let isAltHeld = false;
+  const hold = isHeld => {
+    if (isHeld !== isAltHeld) ${reportAlt}(isHeld ? 'held' : '');
+    isAltHeld = isHeld;
+  };
+  addEventListener('keydown', event => event.isTrusted && hold(event.key === 'Alt'), true);
+  for (const end of ['keyup', 'blur', 'pointerdown']) addEventListener(end, () => hold(false), true);
+  navigation.addEventListener('navigate', () => hold(false));
+  addEventListener('beforeunload', event => isAltHeld && event.preventDefault());
+}`;
+
 /** Even a question that is refused at once would bring its window to the front. */
 const answerQuestions = `Object.assign(window, { alert() {}, confirm: () => false, prompt: () => null })`;
 
@@ -31,6 +48,9 @@ export interface GuardListener {
   mayLoad(address: string, frameId: string): boolean;
   onWindowRequested(address: string): void;
   onBrowserKey(stroke: KeyStroke): void;
+  onAltHeld(isHeld: boolean): void;
+  /** Asked when a document objects to its end. */
+  mayUnload(): boolean;
 }
 
 /** Takes from an outside page, and from each frame in it, what makes a browser a browser. */
@@ -52,7 +72,8 @@ export async function guard(page: BrowserPage, listener: GuardListener) {
     page.send('Fetch.continueWithAuth', { requestId, authChallengeResponse }).catch(ignore);
   });
   page.on('Page.javascriptDialogOpening', ({ type }) => {
-    page.send('Page.handleJavaScriptDialog', { accept: type === 'beforeunload' }).catch(ignore);
+    const accept = type === 'beforeunload' && listener.mayUnload();
+    page.send('Page.handleJavaScriptDialog', { accept }).catch(ignore);
   });
   page.on('Page.windowOpen', ({ url, userGesture }) => {
     // The browser refuses the others by itself.
@@ -63,6 +84,10 @@ export async function guard(page: BrowserPage, listener: GuardListener) {
   });
   page.on('Runtime.bindingCalled', ({ name, payload }) => {
     if (name === reportKey) listener.onBrowserKey(JSON.parse(payload));
+    if (name !== reportAlt) return;
+    listener.onAltHeld(payload !== '');
+    // Only a document that the user has touched may object, and Alt counts as no touch.
+    if (payload) page.evaluate('0', true).catch(ignore);
   });
   // A frame of another site has a process of its own.
   page.on('Target.attachedToTarget', ({ sessionId, targetInfo }) => {
@@ -74,8 +99,13 @@ export async function guard(page: BrowserPage, listener: GuardListener) {
   await Promise.all([
     page.send('Page.enable'),
     page.send('Runtime.enable'),
-    page.send('Runtime.addBinding', { name: reportKey, executionContextName: worldName }),
-    page.send('Page.addScriptToEvaluateOnNewDocument', { worldName, source: dropBrowserHabits }),
+    ...[reportKey, reportAlt].map(name =>
+      page.send('Runtime.addBinding', { name, executionContextName: worldName }),
+    ),
+    page.send('Page.addScriptToEvaluateOnNewDocument', {
+      worldName,
+      source: dropBrowserHabits + stayOpen,
+    }),
     page.send('Page.addScriptToEvaluateOnNewDocument', { source: answerQuestions }),
     page.send('Fetch.enable', {
       handleAuthRequests: true,

@@ -5,6 +5,8 @@ import { guard, isWebAddress } from './guard';
 import { Placement } from './placement';
 import type { EmitEvent, ShellEmbeddedPage } from './types';
 
+const questionMilliseconds = 100;
+
 export class EmbeddedPage implements ShellEmbeddedPage {
   private readonly placement: Placement;
   /** Of the document of the web that it shows; empty while there is none. */
@@ -12,6 +14,7 @@ export class EmbeddedPage implements ShellEmbeddedPage {
   private ownLoads = 0;
   private isRefused: (host: string) => boolean = () => false;
   private zoomFactor = 1;
+  private isAltHeld = false;
   private isDestroyed = false;
 
   private constructor(
@@ -45,6 +48,10 @@ export class EmbeddedPage implements ShellEmbeddedPage {
       mayLoad: (address, frameId) => frameId !== frame.page.targetId || embedded.mayLoad(address),
       onWindowRequested: address => emit('window-requested', address),
       onBrowserKey: stroke => emit('browser-key', stroke),
+      onAltHeld: isHeld => {
+        embedded.isAltHeld = isHeld;
+      },
+      mayUnload: () => embedded.mayUnload(),
     });
     return embedded;
   }
@@ -101,6 +108,17 @@ export class EmbeddedPage implements ShellEmbeddedPage {
   private mayLoad(address: string) {
     if (this.ownLoads > 0 || address === this.address) return true;
     return !this.isRefused(new URL(address).hostname);
+  }
+
+  /** Alt+F4 is meant for the host, which gets the keys for the next one. */
+  private mayUnload() {
+    if (!this.isAltHeld || this.ownLoads > 0 || this.isDestroyed) return true;
+    // Not before the browser has brought the window to the front for its question.
+    const focusHost = () => this.placement.focusHost();
+    this.frame.page
+      .evaluate('0')
+      .then(() => setTimeout(focusHost, questionMilliseconds), focusHost);
+    return false;
   }
 
   /** The protocol has no zoom: the page gets a smaller screen, whose picture is enlarged. */

@@ -41,6 +41,10 @@ export class Placement {
     this.follow();
   }
 
+  focusHost() {
+    this.shownIn?.focus();
+  }
+
   release() {
     for (const window of [...this.hosts.keys()]) this.detach(window);
     clearImmediate(this.update);
