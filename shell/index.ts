@@ -117,8 +117,21 @@ export async function createShell(options: ShellOptions): Promise<Shell> {
     clearClipboard: () => desktop?.clipboard.clear(),
 
     async chooseFiles(dialog, parent) {
+      if (!desktop) return [];
       const owner = windows.find(window => window === parent);
-      return desktop ? programs.chooseFiles(dialog, owner?.frame.native.id) : [];
+      const ended = new AbortController();
+      const releases = [
+        owner?.onPageEnded(() => ended.abort()),
+        // The window of dialogs is only hidden when it is closed.
+        owner?.state.visible
+          ? owner.onStateChanged(({ visible }) => visible || ended.abort())
+          : undefined,
+      ];
+      try {
+        return await programs.chooseFiles(dialog, owner?.frame.native.id, ended.signal);
+      } finally {
+        for (const release of releases) release?.();
+      }
     },
 
     async quit() {

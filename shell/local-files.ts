@@ -26,7 +26,10 @@ export async function sendLocalFile(
   response.setHeader('content-security-policy', 'sandbox');
   response.setHeader('x-content-type-options', 'nosniff');
   send(request, encodeURIComponent(file.path), { dotfiles: 'allow' })
-    .on('error', error => response.writeHead(error.status).end())
+    // A disk can be pulled out in the middle of a file.
+    .on('error', error =>
+      response.headersSent ? response.destroy() : response.writeHead(error.status).end(),
+    )
     .pipe(response);
 }
 

@@ -30,7 +30,7 @@ test('only addresses of the web reach the system, as one argument', async () => 
   await eventually(async () => expect(await readFile(opened, 'utf8')).toBe(`1: ${page}\n`));
 });
 
-test('the user chooses files, cancels, and loses open dialogs with the program', async () => {
+test('the user chooses files, cancels, and loses open dialogs with their asker or the program', async () => {
   const display: PrivateDisplay = await startDisplay();
   vi.stubEnv('DISPLAY', display.name);
   const tool = (...args: string[]) =>
@@ -58,6 +58,12 @@ test('the user chooses files, cancels, and loses open dialogs with the program',
   await waitForDialog('Export');
   tool('key', 'Escape');
   expect(await cancelled).toEqual([]);
+
+  const asker = new AbortController();
+  const abandoned = programs.chooseFiles({ kind: 'file', title: 'Left' }, undefined, asker.signal);
+  await waitForDialog('Left');
+  asker.abort();
+  expect(await abandoned).toEqual([]);
 
   const open = programs.chooseFiles({ kind: 'folder', title: 'Choose a folder' });
   await waitForDialog('Choose a folder');

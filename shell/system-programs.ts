@@ -1,5 +1,6 @@
 import { type ExecFileException, execFile, spawn } from 'node:child_process';
 import { stat } from 'node:fs/promises';
+import { homedir } from 'node:os';
 import { dirname } from 'node:path';
 import { pathToFileURL } from 'node:url';
 import type { FileDialog, ShellOptions } from './types';
@@ -27,9 +28,11 @@ export class SystemPrograms {
     this.dialogs.abort();
   }
 
-  /** Empty when the user cancels. */
-  async chooseFiles(dialog: FileDialog, parent?: number): Promise<string[]> {
-    const { kind, title, defaultPath, filters = [] } = dialog;
+  /** Empty when the user cancels, and when `signal` says that nobody waits for the answer. */
+  async chooseFiles(dialog: FileDialog, parent?: number, signal?: AbortSignal): Promise<string[]> {
+    const { kind, title, filters = [] } = dialog;
+    // It would begin among the recent files, where it accepts no typed folder.
+    const defaultPath = dialog.defaultPath || (kind === 'folder' && homedir());
     const args = ['--file-selection', ...fileDialogs[kind]];
     if (title) args.push(`--title=${title}`);
     if (defaultPath) {
@@ -42,7 +45,7 @@ export class SystemPrograms {
       );
       args.push(`--file-filter=${name.replaceAll('|', ' ')} | ${patterns.join(' ')}`);
     }
-    const output = await this.showDialog(args, parent);
+    const output = await this.showDialog(args, parent, signal);
     return output ? output.replace(/\n$/, '').split(separator) : [];
   }
 
@@ -74,8 +77,8 @@ export class SystemPrograms {
     });
   }
 
-  private showDialog(args: string[], parent?: number): Promise<string | null> {
-    const { signal } = this.dialogs;
+  private showDialog(args: string[], parent?: number, own?: AbortSignal): Promise<string | null> {
+    const signal = own ? AbortSignal.any([this.dialogs.signal, own]) : this.dialogs.signal;
     const belongsTo = parent === undefined ? [] : ['--modal', `--attach=${parent}`];
     return new Promise(resolve => {
       const finish = (error: ExecFileException | null, output: string) => {

@@ -9,6 +9,7 @@ import { KeyHook } from 'shell/key-hook';
 import { TouchBars } from 'shell/touch-bars';
 import type { FileDialog, Shell, ShellWindow } from 'shell/types';
 import type { Area } from 'util/rect';
+import { productName } from './build-info';
 import type { CrashLog } from './crash-log';
 import { EmbeddedPages } from './embedded-pages';
 import type { Log, LogLevel } from './log';
@@ -64,6 +65,8 @@ export class Hub {
     const touchBars = new TouchBars((id, value) => worker.send('touch-bar-input', id, value));
     const meters = new MeterRelay(worker);
     const embedded = new EmbeddedPages(shell, log.error);
+    const chooseFiles = async (dialog: FileDialog, parent?: ShellWindow) =>
+      (await shell).chooseFiles({ ...dialog, title: dialog.title || productName }, parent);
 
     this.fromAnyone = {
       logmsg: (entry: { level: LogLevel; sender: string; message: string }) => this.write(entry),
@@ -113,7 +116,7 @@ export class Hub {
       'key-hook-bind': (combination: string, isBound: boolean) =>
         keyHook.setBound(combination, isBound),
       'key-hook-stop': () => keyHook.stop(),
-      'choose-files': async (dialog: FileDialog) => (await shell).chooseFiles(dialog, windows.main),
+      'choose-files': (dialog: FileDialog) => chooseFiles(dialog, windows.main),
       'embedded-open': (id: string, options: EmbeddedPageOptions) =>
         embedded.open(worker, id, options),
       'window-focusMain': () => windows.main?.focus(),
@@ -136,8 +139,8 @@ export class Hub {
       'window-order': (from, order: WindowOrder) => windows.orderOwn(from, order),
       'window-is-seen': from => isSeen(from.state),
       'window-place': (from, bounds: Partial<Area>) => from.setBounds(bounds),
-      'choose-files': async (from, dialog: FileDialog) =>
-        (await shell).chooseFiles(dialog, from.state.visible ? from : windows.main),
+      'choose-files': (from, dialog: FileDialog) =>
+        chooseFiles(dialog, from.state.visible ? from : windows.main),
       'find-file': (from, key: string) => from.findFile(key),
       'embedded-open': (from, id: string, options: EmbeddedPageOptions) =>
         embedded.open(from, id, options),
