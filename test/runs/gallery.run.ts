@@ -61,9 +61,11 @@ async function answerFileDialog(path: string) {
   const dialog = await waitFor('the file dialog', findDialog);
   await waitFor('the dialog’s focus', async () => (await xdotool('getactivewindow')) === dialog);
   await xdotool('key', 'ctrl+l', 'ctrl+a', 'type', path);
+  const hasEnded = async () => !(await findDialog());
   await waitFor('the dialog’s end', async () => {
-    if (!(await findDialog())) return true;
-    await xdotool('key', '--delay', '300', 'Return');
+    await xdotool('key', 'Return');
+    // A key too many would reach the button that opens the dialog again.
+    return waitFor('the dialog’s answer', hasEnded, 3000).catch(hasEnded);
   });
 }
 
