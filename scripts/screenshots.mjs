@@ -73,6 +73,9 @@ try {
   await preview.shows(1000, 930, [22, 41, 62]);
   await preview.click(1300, 400);
   await setAccount(studio);
+  for (const tip of ['SceneCollectionsHelpTip', 'login_prompt']) {
+    await call('DismissablesService', 'dismiss', tip);
+  }
   mkdirSync(join(root, 'docs/layouts'), { recursive: true });
   await takeThemes('main', '');
   await takeLayouts();
