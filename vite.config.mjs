@@ -78,13 +78,23 @@ const environments = {
         checks: { ...quiet, moduleLevelDirective: false },
         output: {
           keepNames,
-          // What every page needs from its first moment on.
+          // A page's first paint waits for one small script, its content for two large ones: with
+          // all that they import. As forty files they take much longer to arrive.
           codeSplitting: {
             groups: [
+              // Not the entry itself: it waits for the page, which so could not import from it.
+              {
+                name: 'first',
+                tags: ['$initial'],
+                test: id => !/index\.html|app\/window\//.test(id),
+                priority: 2,
+              },
               {
                 name: 'vendors~renderer',
                 test: /node_modules\/(react|react-dom|rxjs|scheduler)\//,
+                priority: 1,
               },
+              { name: 'page', test: /app\/window\/page\.tsx$/ },
             ],
           },
           minify: { compress: true, mangle: { keepNames }, codegen: true },

@@ -8,13 +8,19 @@ import SideNav from 'views/root/side-nav/SideNav';
 import StudioEditor from 'views/root/studio-editor/StudioEditor';
 import TitleBar from 'views/root/TitleBar';
 import Blank from 'views/shared/Blank';
+import BrowserView from 'views/shared/BrowserView';
 import Display from 'views/shared/Display';
+import PerformanceMetrics from 'views/shared/PerformanceMetrics';
+import PlatformLogo from 'views/shared/PlatformLogo';
 
 /** The window frames and the editor: they come with a window's first scripts. */
 export const firstViews = {
   Blank,
+  BrowserView,
   Display,
   Loader,
+  PerformanceMetrics,
+  PlatformLogo,
   NotificationsArea,
   SideNav,
   StartStreamingButton,
@@ -26,7 +32,6 @@ export const firstViews = {
 
 /** Every other view that a window, a page or a service names. Each loads when it is first shown. */
 export const components = {
-  BrowserView: () => import('views/shared/BrowserView'),
   Chat: () => import('views/root/live-dock/Chat'),
   EditTransform: () => import('views/windows/edit-transform/EditTransform'),
   LayersDemo: () => import('views/windows/LayersDemo'),
@@ -36,8 +41,6 @@ export const components = {
   NameFolder: () => import('views/windows/names/NameFolder'),
   NameScene: () => import('views/windows/names/NameScene'),
   PatchNotes: () => import('views/pages/PatchNotes'),
-  PerformanceMetrics: () => import('views/shared/PerformanceMetrics'),
-  PlatformLogo: () => import('views/shared/PlatformLogo'),
   RenameSource: () => import('views/windows/names/RenameSource'),
   SceneTransitions: () => import('views/windows/scene-transitions/SceneTransitions'),
   SharedComponentsLibrary: () => import('views/windows/gallery/SharedComponentsLibrary'),
