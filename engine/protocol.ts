@@ -119,6 +119,8 @@ export interface DisplayState {
   paddingSize: number;
   drawsUi: boolean;
   drawsGuideLines: boolean;
+  /** Its pictures may be as fine as the canvas; those of all others are kept small. */
+  hasFullDetail: boolean;
 }
 
 /** Channels 0 (the program) to 5, objects rendered beside them, and the flag for apart pictures. */

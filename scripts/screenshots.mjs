@@ -19,6 +19,7 @@ const { startDisplay } = await load('test/helpers/display.ts');
 const { showExampleScene } = await load('test/helpers/example-scene.ts');
 const { openGallery } = await load('test/helpers/gallery.ts');
 const { Preview } = await load('test/helpers/preview.ts');
+const { openShowcase } = await load('test/helpers/showcase.ts');
 const { RunningStudio } = await load('test/helpers/studio.ts');
 const { themeIds } = await load('util/theme-ids.ts');
 
@@ -67,6 +68,16 @@ async function takeThemes(windowId, prefix) {
   }
 }
 
+async function takeShowcase() {
+  await studio.evaluate(
+    'main',
+    `sm.getResource('CustomizationService').setTheme('${themeIds[0]}')`,
+  );
+  await openShowcase(studio);
+  await sleep(1000);
+  writeFileSync(join(root, 'docs/showcase.png'), await studio.screenshot('child'));
+}
+
 try {
   const preview = await Preview.find(studio);
   const removeFiles = await showExampleScene(studio);
@@ -79,6 +90,7 @@ try {
   mkdirSync(join(root, 'docs/layouts'), { recursive: true });
   await takeThemes('main', '');
   await takeLayouts();
+  await takeShowcase();
   await openGallery(studio);
   await takeThemes('child', 'gallery-');
   removeFiles();

@@ -1,5 +1,6 @@
 import type { MeterDelivery } from 'services/audio/meter-channels';
 import type { RowChange } from 'services/realm/database';
+import type { CaptureRequest } from 'shell/client/capturer';
 import type { OpenWindow, WindowOrders } from 'shell/client/desktop';
 import type { TouchBarItem, TouchBarLook } from 'shell/client/touch-bar';
 import { isSeen, type WindowOrder } from 'shell/client/window';
@@ -144,6 +145,8 @@ export class Hub {
       'find-file': (from, key: string) => from.findFile(key),
       'embedded-open': (from, id: string, options: EmbeddedPageOptions) =>
         embedded.open(from, id, options),
+      DESKTOP_CAPTURER_GET_SOURCES: async (_, request: CaptureRequest) =>
+        (await import('shell/capturer')).listCaptureSources(process.env.DISPLAY, request),
       'embedded-watch': from => from.host.tellPage(),
       'embedded-covers': (from, areas: Area[]) => from.host.setCovers(areas),
     };

@@ -21,6 +21,7 @@ class Display implements Recorded {
   padding = { size: 0, r: 0, g: 0, b: 0 };
   drawsUi = true;
   drawsGuideLines = true;
+  hasFullDetail = false;
 
   constructor(
     readonly name: string,
@@ -60,6 +61,7 @@ class Display implements Recorded {
         paddingSize,
         drawsUi: this.drawsUi,
         drawsGuideLines: this.drawsGuideLines,
+        hasFullDetail: this.hasFullDetail,
       },
     };
   }
@@ -164,6 +166,13 @@ export const displayCalls = {
   OBS_content_setDrawGuideLines(name: string, draws: boolean) {
     change(name, display => {
       display.drawsGuideLines = !!draws;
+    });
+  },
+
+  /** Lifts the limit on the size of its pictures to the size of the canvas. */
+  OBS_content_setFullDetail(name: string, hasFullDetail: boolean) {
+    change(name, display => {
+      display.hasFullDetail = !!hasFullDetail;
     });
   },
 

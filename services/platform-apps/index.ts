@@ -1,4 +1,5 @@
-import { StatefulService, ViewHandler } from 'services/core';
+import { Inject, StatefulService, ViewHandler } from 'services/core';
+import type { VideoSettingsService } from 'services/video-settings';
 
 /** Where a page of an app shows. */
 export enum EAppPageSlot {
@@ -6,6 +7,16 @@ export enum EAppPageSlot {
   Chat = 'chat',
   Background = 'background',
   PopOut = 'pop_out',
+}
+
+/** A page that an app offers as a source. */
+interface AppSource {
+  id: string;
+  name: string;
+  about?: { description: string; bullets?: string[]; bannerImage?: string };
+  /** In pixels, or as shares of the canvas. */
+  initialSize?: { type: 'absolute' | 'relative'; width: number; height: number };
+  redirectPropertiesToTopNavSlot?: boolean;
 }
 
 export interface LoadedApp {
@@ -18,7 +29,7 @@ export interface LoadedApp {
   manifest: {
     name: string;
     pages: { slot: EAppPageSlot; allowPopout?: boolean }[];
-    sources: { id: string; name: string; redirectPropertiesToTopNavSlot?: boolean }[];
+    sources?: AppSource[];
   };
 }
 
@@ -30,6 +41,10 @@ interface PlatformAppsState {
 class PlatformAppsViews extends ViewHandler<PlatformAppsState> {
   getApp(appId: string) {
     return this.state.loadedApps.find(app => app.id === appId);
+  }
+
+  getAppSource(appId: string, appSourceId: string) {
+    return this.getApp(appId)?.manifest.sources?.find(({ id }) => id === appSourceId);
   }
 
   get enabledApps() {
@@ -57,8 +72,19 @@ class PlatformAppsViews extends ViewHandler<PlatformAppsState> {
 export class PlatformAppsService extends StatefulService<PlatformAppsState> {
   static override initialState: PlatformAppsState = { devMode: false, loadedApps: [] };
 
+  @Inject() private videoSettingsService!: VideoSettingsService;
+
   override get views() {
     return new PlatformAppsViews(this.state);
+  }
+
+  /** Of a new source. */
+  getAppSourceSize(appId: string, appSourceId: string): { width: number; height: number } {
+    const size = this.views.getAppSource(appId, appSourceId)?.initialSize;
+    if (size?.type === 'absolute') return { width: size.width, height: size.height };
+    if (size?.type !== 'relative') return { width: 800, height: 600 };
+    const { baseWidth, baseHeight } = this.videoSettingsService.baseResolutions.horizontal;
+    return { width: size.width * baseWidth, height: size.height * baseHeight };
   }
 
   unloadAllApps() {}

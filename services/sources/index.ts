@@ -13,6 +13,7 @@ import type { UsageStatisticsService } from 'services/usage-statistics';
 import type { VideoSettingsService } from 'services/video-settings';
 import type { WindowsService } from 'services/windows';
 import { v4 as uuid } from 'uuid';
+import { listIcons } from './icon-folder';
 import { createPropertiesManager, type PropertiesManager } from './properties-managers';
 import {
   type PropertiesManagerSettings,
@@ -220,6 +221,11 @@ export class SourcesService extends StatefulService<SourcesState> {
 
   getAvailableSourcesTypes(): string[] {
     return this.getAvailableSourcesTypesList().map(({ value }) => value);
+  }
+
+  /** For the icon library's window, which can't read folders. */
+  listIcons(folder: string): Promise<string[]> {
+    return listIcons(folder);
   }
 
   setMuted(id: string, muted: boolean) {

@@ -6,7 +6,8 @@ import type { NavigationService } from 'services/navigation';
 import type { PlatformAppsService } from 'services/platform-apps';
 import type { UserService } from 'services/user';
 import type { WidgetsService } from 'services/widgets';
-import { WidgetDisplayData, WidgetType } from 'services/widgets/widgets-data';
+import { WidgetDisplayData } from 'services/widgets/widget-display-data';
+import { WidgetType } from 'services/widgets/widgets-data';
 import type { WindowsService } from 'services/windows';
 import { getDefined } from 'util/defined';
 import { withoutGaps } from 'util/records';
@@ -104,8 +105,7 @@ export class SettingsWindows {
   /** An app can want its own page of the main window for that. */
   showPlatformApp(source: SourceState) {
     const { appId, appSourceId } = source.propertiesManagerSettings;
-    const app = this.platformAppsService.views.getApp(String(appId));
-    const entry = app?.manifest.sources.find(({ id }) => id === appSourceId);
+    const entry = this.platformAppsService.views.getAppSource(String(appId), String(appSourceId));
     if (!entry?.redirectPropertiesToTopNavSlot) {
       return this.show('SourcePropertiesDeprecated', source);
     }

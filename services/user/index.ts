@@ -39,6 +39,10 @@ class UserViews extends ViewHandler<UserState> {
     return this.state.auth;
   }
 
+  get linkedPlatforms() {
+    return Object.keys(this.state.auth?.platforms ?? {}) as PlatformName[];
+  }
+
   /** The record of the primary platform. */
   get platform() {
     const { auth } = this.state;

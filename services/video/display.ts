@@ -21,6 +21,8 @@ export interface DisplayOptions {
   /** Of the border around the picture. */
   paddingColor?: Color;
   paddingSize?: number;
+  /** Pictures as fine as the canvas, which cost more. */
+  hasFullDetail?: boolean;
 }
 
 /**
@@ -69,6 +71,7 @@ export class Display {
       this.sourceId,
     );
     actions.setOBSDisplayPaddingSize(name, this.paddingSize);
+    if (options.hasFullDetail) actions.setOBSDisplayFullDetail(name, true);
     this.setPaddingColor(options.paddingColor ?? { r: 11, g: 22, b: 28 });
 
     const picture = getStore().watch(

@@ -105,6 +105,11 @@ export class VideoService extends Service {
     NodeObs.OBS_content_setShouldDrawUI(name, drawUI);
   }
 
+  /** Its pictures are as fine as the canvas, where those of other displays are kept small. */
+  setOBSDisplayFullDetail(name: string, hasFullDetail: boolean) {
+    NodeObs.OBS_content_setFullDetail(name, hasFullDetail);
+  }
+
   setOBSDisplayDrawGuideLines(name: string, drawGuideLines: boolean) {
     NodeObs.OBS_content_setDrawGuideLines(name, drawGuideLines);
   }

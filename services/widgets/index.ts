@@ -1,6 +1,9 @@
 import { Service } from 'services/core';
-import { WidgetDisplayData, WidgetType } from './widgets-data';
+import type { SceneItem } from 'services/scenes';
+import { WidgetDisplayData } from './widget-display-data';
+import { WidgetType } from './widgets-data';
 
+export * from './widget-display-data';
 export * from './widgets-data';
 
 interface WidgetConfig {
@@ -17,7 +20,10 @@ export class WidgetsService extends Service {
     return {};
   }
 
-  createWidget(_type: WidgetType, _name: string) {}
+  /** Nothing for a user who isn't logged in. */
+  createWidget(_type: WidgetType, _name: string): SceneItem | undefined {
+    return undefined;
+  }
 
   async saveWidgetFile(_path: string, _itemId: string) {
     throw new Error("Widgets can't be exported yet");

@@ -1,5 +1,3 @@
-import type { PlatformName } from 'services/platforms/platform-names';
-
 /** Collections hold the numbers, which never change. The names are those of the settings windows. */
 export enum WidgetType {
   AlertBox = 0,
@@ -27,11 +25,4 @@ export enum WidgetType {
   SuperchatGoal = 22,
   GameWidget = 23,
   CustomWidget = 24,
-}
-
-/** How the kinds are presented to a user of that platform. None is offered yet. */
-export function WidgetDisplayData(
-  _platform?: PlatformName,
-): Partial<Record<WidgetType, { name: string; icon: string }>> {
-  return {};
 }

@@ -3,9 +3,10 @@ import { firstValueFrom, Subject } from 'rxjs';
 import { filter } from 'rxjs/operators';
 import { Inject, mutation, StatefulService } from 'services/core';
 import type { UsageStatisticsService } from 'services/usage-statistics';
-import { Desktop } from 'shell/client/desktop';
+import { type Bounds, Desktop, type ScreenDisplay } from 'shell/client/desktop';
 import { getIpc } from 'shell/client/ipc';
 import { getEnvironment } from 'util/build-mode';
+import { isDeepEqual } from 'util/deep-equal';
 import { sleep } from 'util/time';
 import { v4 as uuid } from 'uuid';
 import {
@@ -32,6 +33,8 @@ export interface ModalChange {
   /** The content is a short message, which gets a small box with a button that closes it. */
   isMessageBox?: boolean;
 }
+
+const fitsEveryDisplay = { width: 640, height: 400 };
 
 const isFixed = (windowId: string) => windowId === 'main' || windowId === 'child';
 
@@ -71,6 +74,7 @@ export class WindowsService extends StatefulService<WindowsState> {
   /** A further window has closed. */
   windowDestroyed = new Subject<string>();
   styleBlockersUpdated = new Subject<{ windowId: string; hideStyleBlockers: boolean }>();
+  displaysChanged = new Subject<readonly ScreenDisplay[]>();
 
   private desktop!: Desktop;
 
@@ -78,6 +82,8 @@ export class WindowsService extends StatefulService<WindowsState> {
     this.desktop = new Desktop({
       onChanged: before => {
         for (const windowId of Object.keys(this.state)) this.updateScaleFactor(windowId);
+        if (isDeepEqual(before.displays, this.desktop.displays)) return;
+        this.displaysChanged.next(this.desktop.displays);
         if (before.displays.length < 2 && this.desktop.displays.length > 1) {
           this.usageStatisticsService.recordFeatureUsage('MultipleDisplays');
         }
@@ -200,6 +206,11 @@ export class WindowsService extends StatefulService<WindowsState> {
     return this.desktop.find(windowId)?.bounds;
   }
 
+  /** In the order in which "monitor:N" counts them. */
+  getDisplays(): readonly ScreenDisplay[] {
+    return this.desktop.displays;
+  }
+
   getMainWindowDisplay() {
     return this.desktop.displayOf('main');
   }
@@ -241,6 +252,23 @@ export class WindowsService extends StatefulService<WindowsState> {
 
   setOneOffFullscreen(windowId: string, isFullScreen: boolean) {
     if (this.state[windowId]) this.UPDATE_ONE_OFF_WINDOW(windowId, { isFullScreen });
+  }
+
+  /** Lets a one-off window fill the display that has these bounds. Returns what brings it back. */
+  fillDisplay(windowId: string, { x, y }: Bounds): () => void {
+    const { desktop } = this;
+    const { bounds, maximized } = desktop.find(windowId) ?? {};
+    this.setOneOffFullscreen(windowId, true);
+    // The window manager moves no maximized window, and fills the display that holds most of one.
+    if (maximized) desktop.order(windowId, 'restore');
+    desktop.order(windowId, 'setBounds', { x, y, ...fitsEveryDisplay });
+    desktop.order(windowId, 'setFullScreen', true);
+    return () => {
+      this.setOneOffFullscreen(windowId, false);
+      desktop.order(windowId, 'setFullScreen', false);
+      if (bounds) desktop.order(windowId, 'setBounds', bounds);
+      if (maximized) desktop.order(windowId, 'maximize');
+    };
   }
 
   /** Settled once the window has closed. */

@@ -26,6 +26,7 @@ declare module 'x11' {
     width: number;
     height: number;
     borderWidth: number;
+    depth: number;
   }
 
   export interface XClient {
@@ -74,6 +75,7 @@ declare module 'x11' {
       callback: Callback<{ type: number; data: Buffer }>,
     ): void;
     GetGeometry(window: number, callback: Callback<Geometry>): void;
+    GetWindowAttributes(window: number, callback: Callback<{ mapState: number }>): void;
     GetImage(
       format: number,
       drawable: number,
@@ -235,6 +237,34 @@ declare module 'x11' {
     NameWindowPixmap(window: number, pixmap: number): void;
   }
 
+  export interface Render {
+    rgb24: number;
+    rgba32: number;
+    PictOp: { Src: number };
+    CreatePicture(
+      id: number,
+      drawable: number,
+      format: number,
+      values: { subwindowMode?: 1 },
+    ): void;
+    SetPictureTransform(picture: number, matrix: number[]): void;
+    SetPictureFilter(picture: number, filter: 'bilinear'): void;
+    Composite(
+      operation: number,
+      source: number,
+      mask: 0,
+      target: number,
+      sourceX: number,
+      sourceY: number,
+      maskX: 0,
+      maskY: 0,
+      x: number,
+      y: number,
+      width: number,
+      height: number,
+    ): void;
+  }
+
   export interface Damage {
     ReportLevel: { NonEmpty: number };
     Create(damage: number, drawable: number, level: number): void;
@@ -284,6 +314,7 @@ declare module 'x11' {
     damage: Damage;
     fixes: Fixes;
     randr: Monitors;
+    render: Render;
     res: Resources;
     'screen-saver': ScreenSaver;
     shm: SharedMemory;

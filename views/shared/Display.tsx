@@ -16,12 +16,16 @@ interface DisplayProps {
   paddingSize?: number;
   /** Marks for editing are drawn over the picture. */
   drawUI?: boolean;
+  /** As fine as the canvas, and between black margins in every theme. */
+  isForAudience?: boolean;
   clickHandler?: MouseEventHandler<HTMLDivElement>;
   /** Told where in its element the picture is drawn, in device pixels. */
   onOutputResize?: (region: Area) => void;
   id?: string;
   style?: CSSProperties;
 }
+
+const black = { r: 0, g: 0, b: 0 };
 
 /** Gives a picture of the engine its place in a view. */
 export default function Display(props: DisplayProps) {
@@ -31,16 +35,19 @@ export default function Display(props: DisplayProps) {
     renderingMode = 0,
     paddingSize = 0,
     drawUI = false,
+    isForAudience = false,
   } = props;
   const element = useRef<HTMLDivElement>(null);
   const display = useRef<EngineDisplay>(null);
-  const { displayBackground } = useRealmObject(Services.CustomizationService.state);
+  const theme = useRealmObject(Services.CustomizationService.state);
+  const displayBackground = isForAudience ? black : theme.displayBackground;
   const latest = useRef({ ...props, displayBackground });
   latest.current = { ...props, displayBackground };
 
   useEffect(() => {
     const created = new EngineDisplay(uuid(), {
       ...{ sourceId, type, renderingMode, paddingSize },
+      hasFullDetail: isForAudience,
       paddingColor: latest.current.displayBackground,
     });
     created.setShoulddrawUI(drawUI);
@@ -48,7 +55,7 @@ export default function Display(props: DisplayProps) {
     created.trackElement(element.current!);
     display.current = created;
     return () => created.destroy();
-  }, [sourceId, type, renderingMode, paddingSize, drawUI]);
+  }, [sourceId, type, renderingMode, paddingSize, drawUI, isForAudience]);
 
   useEffect(() => {
     display.current?.setPaddingColor(displayBackground);

@@ -66,7 +66,7 @@ export const windowSubject =
         return { x: destX, y: destY };
       },
     };
-    const measure = ({ width, height, borderWidth }: Geometry) => {
+    const measure = ({ width, height, borderWidth }: Omit<Geometry, 'depth'>) => {
       subject.area = { x: borderWidth, y: borderWidth, width, height };
     };
     server.watch(window, x11.eventMask.StructureNotify);

@@ -103,6 +103,7 @@ export const display = (
     paddingSize: 0,
     drawsUi: false,
     drawsGuideLines: false,
+    hasFullDetail: false,
     ...state,
   },
 });

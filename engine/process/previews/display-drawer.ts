@@ -30,7 +30,7 @@ export class DisplayDrawer {
   draw(display: DisplayState, view: View, scaleFactor: number): Surface | null {
     const { paddingColor, paddingSize } = display;
     if (!(display.width >= 1 && display.height >= 1)) return null;
-    const shrink = Math.min(1, mostWidth / display.width, mostHeight / display.height);
+    const shrink = Math.min(1, largestScale(display, view));
     const width = Math.max(1, Math.round(display.width * shrink));
     const height = Math.max(1, Math.round(display.height * shrink));
     const background =
@@ -103,6 +103,13 @@ export class DisplayDrawer {
     }
     return { ...stretch(plain, place), nearest: true };
   }
+}
+
+/** With full detail, that at which the canvas fits into the display pixel for pixel. */
+function largestScale({ width, height, hasFullDetail }: DisplayState, { context }: View): number {
+  if (!hasFullDetail) return Math.min(mostWidth / width, mostHeight / height);
+  const canvas = sizeOfCanvas(context);
+  return Math.max(canvas.width / width, canvas.height / height);
 }
 
 const stretch = (picture: Bitmap, { x, y, width, height }: Rectangle): Layer => ({

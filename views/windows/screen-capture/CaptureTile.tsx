@@ -1,0 +1,46 @@
+import { Tooltip } from 'antd';
+import cx from 'classnames';
+import { $t } from 'services/i18n';
+import type { CaptureOption } from './capture-options';
+import styles from './ScreenCaptureProperties.module.css';
+
+const glyphs = {
+  game: 'fas fa-gamepad',
+  screen: 'fas fa-desktop',
+  window: 'far fa-window-maximize',
+};
+
+interface CaptureTileProps {
+  option: CaptureOption;
+  isSelected: boolean;
+  onClick: () => void;
+}
+
+export function CaptureTile({ option, isSelected, onClick }: CaptureTileProps) {
+  const { type, description, thumbnail, icon } = option;
+  const help =
+    type === 'game' &&
+    $t('Automatic game capture will scan for running games and automatically capture them.');
+  return (
+    <Tooltip title={help} placement="right" trigger={['hover', 'focus']}>
+      <button
+        type="button"
+        className={styles.tile}
+        aria-label={description}
+        aria-pressed={isSelected}
+        onClick={onClick}
+      >
+        <span className={styles.picture}>
+          {thumbnail ? <img src={thumbnail} alt="" /> : <i className={glyphs[type]} />}
+        </span>
+        <span className={styles.caption}>
+          {icon ? <img src={icon} alt="" /> : <i className={glyphs[type]} />}
+          <span className={cx(styles.description, 'nowrap')} title={help ? undefined : description}>
+            {description}
+          </span>
+          {help && <i className="icon-question" />}
+        </span>
+      </button>
+    </Tooltip>
+  );
+}

@@ -1,0 +1,150 @@
+import { Alert, Button, Modal } from 'antd';
+import { useEffect, useState } from 'react';
+import { $t } from 'services/i18n';
+import { findWindow, parseWindowId } from 'util/desktop/windows';
+import { useSubscription } from 'views/hooks/timing';
+import { useCloseOnSourceRemoval } from 'views/hooks/use-close-on-source-removal';
+import { useChildWindowParams } from 'views/hooks/use-window-params';
+import { Services } from 'views/services';
+import Display from 'views/shared/Display';
+import { CheckboxInput } from 'views/shared/inputs';
+import { ModalLayout } from 'views/shared/ModalLayout';
+import { CaptureTile } from './CaptureTile';
+import { type CaptureOption, loadCaptureOptions } from './capture-options';
+import styles from './ScreenCaptureProperties.module.css';
+
+const getHeadings = () => ({
+  game: $t('Capture Game'),
+  screen: $t('Capture Entire Screen'),
+  window: $t('Capture Window'),
+});
+
+const close = () => Services.WindowsService.actions.closeChildWindow();
+
+type CaptureSettings = { capture_source_list?: string; capture_cursor?: boolean };
+
+/** Follows changes that are made elsewhere, as by an undo. */
+function useSettings(sourceId: string): CaptureSettings {
+  const { SourcesService } = Services;
+  const read = () => SourcesService.views.getSource(sourceId)?.getSettings() ?? {};
+  const [settings, setSettings] = useState(read);
+  useSubscription(SourcesService.sourceUpdated, source => {
+    if (source.sourceId === sourceId) setSettings(read());
+  });
+  return settings;
+}
+
+/** A window is still the chosen one when it has another title by now, or was opened anew. */
+function findChosen(options: CaptureOption[], chosen: string): string | undefined {
+  const wanted = parseWindowId(chosen);
+  if (!wanted) return chosen;
+  const windows = options.flatMap(({ value }) => {
+    const identity = parseWindowId(value);
+    return identity ? { ...identity, value } : [];
+  });
+  return findWindow(windows, wanted)?.value;
+}
+
+interface SectionsProps {
+  options: CaptureOption[];
+  chosen: string;
+  onChoose: (value: string) => void;
+}
+
+function Sections({ options, chosen, onChoose }: SectionsProps) {
+  const selected = findChosen(options, chosen);
+  return Object.entries(getHeadings()).map(([type, heading]) => {
+    const ofType = options.filter(option => option.type === type);
+    return (
+      <section key={type} aria-label={heading}>
+        <h2 className={styles.heading}>{heading}</h2>
+        <div className={styles.tiles}>
+          {ofType.map(option => (
+            <CaptureTile
+              key={option.value}
+              option={option}
+              isSelected={option.value === selected}
+              onClick={() => onChoose(option.value)}
+            />
+          ))}
+          {ofType.length === 0 && (
+            <p className="whisper">{$t('No other program has a window open.')}</p>
+          )}
+        </div>
+      </section>
+    );
+  });
+}
+
+/** Shows what can be captured, and captures what is clicked. */
+export default function ScreenCaptureProperties() {
+  const sourceId = useChildWindowParams<string>('sourceId');
+  const settings = useSettings(sourceId);
+  const [options, setOptions] = useState<CaptureOption[] | 'loading' | 'failed'>('loading');
+  const [showsAdditional, setShowsAdditional] = useState(false);
+  useCloseOnSourceRemoval(sourceId);
+
+  useEffect(() => {
+    loadCaptureOptions().then(setOptions, error => {
+      console.warn('Screens and windows could not be listed:', error);
+      setOptions('failed');
+    });
+  }, []);
+
+  const change = (patch: CaptureSettings) =>
+    Services.EditorCommandsService.actions.executeCommand(
+      'EditSourceSettingsCommand',
+      sourceId,
+      patch,
+    );
+
+  const footer = (
+    <>
+      <Button type="text" onClick={() => setShowsAdditional(true)}>
+        {$t('Show Additional Settings')}
+      </Button>
+      <Button type="primary" onClick={close}>
+        {$t('Done')}
+      </Button>
+      <Modal
+        title="Additional Settings"
+        open={showsAdditional}
+        footer={null}
+        onCancel={() => setShowsAdditional(false)}
+      >
+        <CheckboxInput
+          name="captureCursor"
+          label={$t('Capture Cursor')}
+          value={settings.capture_cursor !== false}
+          onChange={value => change({ capture_cursor: value })}
+        />
+      </Modal>
+    </>
+  );
+
+  return (
+    <ModalLayout
+      scrollable
+      loading={options === 'loading'}
+      fixedChild={<Display sourceId={sourceId} />}
+      footer={footer}
+    >
+      {options === 'failed' && (
+        <Alert
+          type="warning"
+          showIcon
+          title={$t(
+            'No screens or windows could be listed. Capturing them needs a display with an X server.',
+          )}
+        />
+      )}
+      {Array.isArray(options) && (
+        <Sections
+          options={options}
+          chosen={settings.capture_source_list ?? ''}
+          onChoose={value => change({ capture_source_list: value })}
+        />
+      )}
+    </ModalLayout>
+  );
+}

@@ -1,0 +1,76 @@
+import { Input } from 'antd';
+import { useState } from 'react';
+import { $t } from 'services/i18n';
+import { useStoreState } from 'views/hooks/use-store-state';
+import { ModalLayout } from 'views/shared/ModalLayout';
+import { Tabs } from 'views/shared/Tabs';
+import {
+  SourceShowcaseController,
+  SourceShowcaseControllerCtx,
+  useIsInspected,
+  useSourceShowcaseSettings,
+} from './controller';
+import { SideBar } from './SideBar';
+import { SourceGrid } from './SourceGrid';
+import styles from './SourceShowcase.module.css';
+import { getSections, type Tab } from './sections';
+
+function SourcesShowcaseModal() {
+  const { getOffer, selectInspectedSource } = useSourceShowcaseSettings();
+  const offer = useStoreState(getOffer);
+  const [tab, setTab] = useState<Tab>('all');
+  const [searchText, setSearchText] = useState('');
+  const inspected = [...offer.sources, ...(offer.widgets ?? []), ...offer.apps].find(
+    useIsInspected(),
+  );
+  const tabs = [
+    { key: 'all', label: $t('All Sources') },
+    { key: 'general', label: $t('Media Categories') },
+    { key: 'widgets', label: $t('Widgets') },
+    ...(offer.apps.length > 0 ? [{ key: 'apps', label: $t('Apps') }] : []),
+  ];
+
+  return (
+    <ModalLayout
+      onOk={selectInspectedSource}
+      okText={$t('Add Source')}
+      bodyStyle={{ display: 'flex', padding: 0 }}
+    >
+      <div className={styles.main}>
+        <div className={styles.header}>
+          <Tabs
+            tabs={tabs}
+            value={tab}
+            onChange={key => setTab(key as Tab)}
+            className={styles.tabs}
+          />
+          {tab !== 'apps' && (
+            <Input
+              type="search"
+              className={styles.search}
+              aria-label={$t('Search...')}
+              placeholder={$t('Search...')}
+              prefix={<i className="icon-search" />}
+              allowClear
+              autoFocus
+              value={searchText}
+              onChange={({ target }) => setSearchText(target.value)}
+            />
+          )}
+        </div>
+        <SourceGrid tab={tab} sections={getSections(offer, tab, searchText.trim())} />
+      </div>
+      {inspected && <SideBar candidate={inspected} />}
+    </ModalLayout>
+  );
+}
+
+/** Where the user chooses what to add to the scene. */
+export default function SourcesShowcase() {
+  const [controller] = useState(() => new SourceShowcaseController());
+  return (
+    <SourceShowcaseControllerCtx value={controller}>
+      <SourcesShowcaseModal />
+    </SourceShowcaseControllerCtx>
+  );
+}
