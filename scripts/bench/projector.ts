@@ -41,11 +41,13 @@ async function run() {
       `sm.getResource('VideoSettingsService').setSettings({ fpsNum: 30, fpsDen: 1 })`,
     );
     removeFiles = await showExampleScene(studio);
-    const page = await studio.page(
-      await studio.evaluate('main', `sm.getResource('ProjectorService').createProjector(0)`),
+    const windowId = await studio.evaluate<string>(
+      'main',
+      `sm.getResource('ProjectorService').createProjector(0)`,
     );
+    const page = await studio.page(windowId);
     await page.getByRole('button', { name: 'Fullscreen Display 1' }).click();
-    await waitFor('the full size', () => page.evaluate(() => innerHeight === 1080));
+    await waitFor('the full size', () => studio.evaluate(windowId, 'innerHeight === 1080'));
     await sleep(2000);
     const painter = page.workers().find(worker => worker.url().includes('/painter'))!;
     const { painted, shown } = await painter.evaluate(countPictures, seconds * 1000);

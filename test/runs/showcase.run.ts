@@ -38,6 +38,11 @@ afterAll(async () => {
 const soon = <T>(read: () => Promise<T> | T) => expect.poll(read, { timeout: 15_000 });
 const button = (name: string) => dialog.getByRole('button', { name, exact: true });
 const isPressed = (name: string) => soon(() => button(name).getAttribute('aria-pressed'));
+const readAll = (selector: string, property: string) =>
+  studio.evaluate(
+    'child',
+    `[...document.querySelectorAll('${selector}')].map(one => one.${property})`,
+  );
 const call = <T>(service: string, code: string) =>
   studio.evaluate<T>('main', `sm.getResource('${service}Service').${code}`);
 const itemNames = () => call('Scenes', 'views.activeScene.getItems().map(item => item.name)');
@@ -82,10 +87,10 @@ test('a source is found, named and added once; the next time it is offered again
   await button('Add Source').click();
   await dialog.getByText('The field is required').waitFor();
   await field.fill('Color Block');
-  await button('Add Source').evaluate((element: HTMLElement) => {
-    element.click();
-    element.click();
-  });
+  await studio.evaluate(
+    'child',
+    `for (const _ of [1, 2]) document.querySelector('.ant-btn-primary').click()`,
+  );
   await dialog.getByText('Settings for Color Block').waitFor();
   await button('Add Source').waitFor({ state: 'detached' });
   expect(await itemNames()).toEqual(['Color Block']);
@@ -105,7 +110,7 @@ test('what cannot be added says why', async () => {
   await command('CreateExistingItemCommand', await goToNewScene('Outer'), inner);
   await call('Scenes', `makeSceneActive('${inner}')`);
   await chooseInShowcase(studio, 'Scene');
-  expect(await dialog.getByRole('menuitem').allTextContents()).toEqual(['Scene', 'Outer']);
+  expect(await readAll('[role=menuitem]', 'textContent')).toEqual(['Scene', 'Outer']);
   await dialog.getByRole('menuitem', { name: 'Outer' }).click();
   await button('Add Source').click();
   await dialog.getByRole('dialog').getByText('already contains your current scene').waitFor();
@@ -127,7 +132,7 @@ test('a window is chosen by its tile and stays whole; a game is found by itself'
 
   await button('Notes').click();
   await isPressed('Notes').toBe('true');
-  const address = await button('Notes').locator('img').getAttribute('src');
+  const address = await button('Notes').locator('img').first().getAttribute('src');
   const { data } = decode(Buffer.from(address!.split(',')[1], 'base64'));
   expect([...data.slice(0, 3)]).toEqual([0x20, 0x60, 0xe0]);
   await preview.shows(80, 45, [0x20, 0x60, 0xe0]);
@@ -180,7 +185,7 @@ test('a page is typed into, corrected and dragged through "Interact"', async () 
 
   await call('Sources', `showInteractWindow('${sourceId}')`);
   await dialog.getByRole('application').locator('canvas').waitFor();
-  await soon(() => dialog.evaluate(() => [innerWidth, innerHeight])).toEqual([800, 600]);
+  await soon(() => studio.evaluate('child', '[innerWidth, innerHeight]')).toEqual([800, 600]);
   const area = (await dialog.getByRole('application').boundingBox())!;
   const scale = area.height / 400;
   const at = (x: number, y: number) =>
@@ -218,11 +223,7 @@ test('a custom icon offers the pictures of its folder, by name', async () => {
   await button('10.png').click();
   await isPressed('10.png').toBe('true');
   await preview.shows(100, 100, [200, 200, 200]);
-  const cells = dialog.locator('[aria-pressed]');
-  expect(await cells.evaluateAll(all => all.map(cell => cell.getAttribute('title')))).toEqual([
-    '2.PNG',
-    '10.png',
-  ]);
+  expect(await readAll('button[aria-pressed]', 'title')).toEqual(['2.PNG', '10.png']);
   await button('Done').click();
 });
 
