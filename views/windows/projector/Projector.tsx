@@ -19,7 +19,7 @@ function DisplayButtons({ onChoose }: { onChoose: (displayId: number) => void })
     <Scrollable horizontal className={styles.bar}>
       <div className={styles.buttons}>
         {displays.map(({ id, bounds: { width, height } }, index) => (
-          <Button key={id} type="text" onClick={() => onChoose(id)}>
+          <Button key={id} onClick={() => onChoose(id)}>
             {$t('Fullscreen Display %{number}: %{size}', {
               number: index + 1,
               size: `${width}x${height}`,

@@ -27,6 +27,7 @@ export function SourceTag({ candidate }: { candidate: Candidate }) {
       type="button"
       className={cx(styles.tile, { [styles.oneLine]: terseLanguages.includes(language) })}
       aria-label={name}
+      title={name}
       aria-pressed={isInspected(candidate)}
       onClick={inspect}
       onDoubleClick={selectInspectedSource}
