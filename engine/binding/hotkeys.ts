@@ -1,4 +1,5 @@
 import { livingObjects } from './engine-object';
+import { Global } from './global';
 import { Input, inputs } from './input';
 import { OutputFlag } from './source-types';
 
@@ -17,7 +18,8 @@ const soundHotkeys = ['TOGGLE_MUTE', 'TOGGLE_UNMUTE', 'PUSH_TO_MUTE', 'PUSH_TO_T
 const idsForEachInput = 100;
 
 function hotkeysOf(input: Input): string[] {
-  const sound = input.outputFlags & OutputFlag.audio ? soundHotkeys : [];
+  // By its type: a file without sound must not cost the user the keys for the next one.
+  const sound = Global.getOutputFlagsFromId(input.id) & OutputFlag.audio ? soundHotkeys : [];
   return [...input.engineHotkeys, ...sound];
 }
 

@@ -59,7 +59,7 @@ export class Hotkey {
     const action = getDefined(getActionFromName(this.actionName));
     // Every action of a key asks before the first one acts: so "Mute" and "Unmute" on one key toggle.
     const createHandler = (act: HotkeyAction['down']) => () => {
-      if (!action.isActive?.(entityId)) setImmediate(() => act(entityId));
+      if (this.shouldApply && !action.isActive?.(entityId)) setImmediate(() => act(entityId));
     };
     return {
       ...action,

@@ -105,9 +105,9 @@ export class HotkeysService extends StatefulService<HotkeysState> {
     return offered(this.registered.all);
   }
 
-  /** Those that have a binding, of all that `select` picks. */
+  /** Those that have a binding, of all that `select` picks; also while they are not offered. */
   getBoundHotkeys(select: (hotkey: Hotkey) => boolean = () => true): Hotkey[] {
-    return offered(this.registered.bound.filter(select));
+    return this.registered.bound.filter(select);
   }
 
   getGeneralHotkeys(): Hotkey[] {

@@ -166,7 +166,7 @@ export class SceneCollectionsService extends Service {
     const entry = this.getCollection(id ?? '');
     if (!entry) return;
     this.stateService.RENAME_COLLECTION(entry.id, name, now());
-    this.stateService.flushManifestFile();
+    await this.stateService.saveManifestFile();
     await this.safeSync();
     this.collectionUpdated.next(entry);
   }
@@ -290,7 +290,7 @@ export class SceneCollectionsService extends Service {
     const entry = this.getLoadable(id);
     await this.deloadCurrentApplicationState();
     this.setActiveCollection(entry);
-    this.stateService.flushManifestFile();
+    await this.stateService.saveManifestFile();
     this.dualOutputService.setIsLoading(true);
 
     const isMissing = !(await this.stateService.collectionFileExists(id));
@@ -381,8 +381,7 @@ export class SceneCollectionsService extends Service {
 
   private async copyCollection(name: string, id = '') {
     const original = this.getCollection(id);
-    if (!original) return undefined;
-    if (id === this.activeCollection?.id && !(await this.open.save())) return undefined;
+    if (!original || !(await this.open.save())) return undefined;
     const copyId = uuid();
     try {
       this.stateService.copyCollectionFile(id, copyId);
@@ -393,7 +392,7 @@ export class SceneCollectionsService extends Service {
     }
     const copyName = $t('Copy of %{collectionName}', { collectionName: name });
     await this.insertCollection(copyId, copyName, original.operatingSystem);
-    this.stateService.flushManifestFile();
+    await this.stateService.saveManifestFile();
     return copyId;
   }
 
@@ -412,7 +411,7 @@ export class SceneCollectionsService extends Service {
     const isDualOutput = Object.keys(entry.sceneNodeMaps ?? {}).length > 0;
     this.collectionRemoved.next(isDualOutput ? undefined : entry);
     this.stateService.DELETE_COLLECTION(id);
-    this.stateService.flushManifestFile();
+    await this.stateService.saveManifestFile();
     await this.safeSync();
   }
 

@@ -1,11 +1,13 @@
 import { Inject } from 'services/core';
 import type { HotkeysService } from 'services/hotkeys';
 import type { SourcesService } from 'services/sources';
+import { isDeepEqual } from 'util/deep-equal';
 import { Mutex } from 'util/mutex';
 import type { Contents } from './contents';
 import type { SceneCollectionEntry } from './manifest';
-import { parseCollection, serializeCollection } from './nodes';
-import type { RootNode } from './nodes/root';
+import { collectCollection, parseCollection, serializeCollection } from './nodes';
+import { listParts } from './nodes/list-parts';
+import type { CanvasSize, RootNode } from './nodes/root';
 import type { Notices } from './notices';
 import type { SceneCollectionsStateService } from './state';
 
@@ -19,7 +21,12 @@ export class OpenCollection {
   private loadedId: string | null = null;
   /** What the studio held after the load or the last save. It differs from an old or mended file. */
   private unchangedText = '';
+  /** What the file holds, or will once it can be written. */
   private fileText = '';
+  /** By id, until the disk has taken it: a switch loses nothing, and each save tries again. */
+  private unsaved = new Map<string, { text: string; isChanged: boolean }>();
+  /** They differ when an output ran at the load. The file keeps its own until the user sets another. */
+  private canvas: { own: CanvasSize; shown: CanvasSize } | null = null;
   private hasToldOfFailure = false;
   private readonly saves = new Mutex();
 
@@ -38,8 +45,8 @@ export class OpenCollection {
    */
   async read({ id, name }: SceneCollectionEntry, clear: () => void): Promise<boolean> {
     for (const backup of [false, true]) {
-      if (!(await this.stateService.collectionFileExists(id, backup))) continue;
-      const text = this.stateService.readCollectionFile(id, backup);
+      const text = await this.readText(id, backup);
+      if (text === undefined) continue;
       try {
         if (!text) throw new Error(`Got blank data from ${backup ? 'backup ' : ''}collection file`);
         await this.load(id, text);
@@ -53,7 +60,6 @@ export class OpenCollection {
       // Whichever of the two has loaded becomes the other one too.
       this.stateService.writeDataToCollectionFile(id, text, !backup);
       if (backup) this.notices.backupRestored(name);
-      this.unchangedText = await serializeCollection();
       this.fileText = backup ? '' : text;
       this.loadedId = id;
       return true;
@@ -66,6 +72,7 @@ export class OpenCollection {
     this.loadedId = id;
     this.unchangedText = '';
     this.fileText = '';
+    this.canvas = null;
   }
 
   /** False when the file could not be written; the user knows then. */
@@ -81,9 +88,15 @@ export class OpenCollection {
     });
   }
 
+  private async readText(id: string, backup: boolean): Promise<string | undefined> {
+    if (!backup && this.unsaved.has(id)) return this.unsaved.get(id)?.text;
+    const exists = await this.stateService.collectionFileExists(id, backup);
+    return exists ? this.stateService.readCollectionFile(id, backup) : undefined;
+  }
+
   private async load(id: string, text: string) {
     const root = parseCollection(text);
-    const wanted = countParts(root);
+    const wanted = listParts(root);
     const hadUnsupported = root.data.sources.removeUnsupported();
     await root.load();
     if (!this.contents.hasScenes) {
@@ -95,30 +108,33 @@ export class OpenCollection {
     const { missingInputs } = this.sourcesService;
     if (hadUnsupported) this.notices.unsupportedSources();
     if (missingInputs.length > 0) this.notices.missingInputs(missingInputs);
-    if (this.countLoadedParts() < wanted) this.stateService.keepCollectionText(id, text);
+
+    const loaded = await collectCollection();
+    const parts = new Set(listParts(loaded));
+    if (!wanted.every(part => parts.has(part))) this.stateService.keepCollectionText(id, text);
+    this.canvas = { own: root.canvasSize, shown: loaded.canvasSize };
+    this.unchangedText = await this.serialize(loaded);
   }
 
-  private countLoadedParts(): number {
-    const { sources } = this.sourcesService.views;
-    const filters = sources.flatMap(source => source.getObsInput().filters);
-    return sources.length + filters.length;
+  private serialize(root: RootNode): Promise<string> {
+    if (this.canvas && isDeepEqual(root.canvasSize, this.canvas.shown)) {
+      root.canvasSize = this.canvas.own;
+    } else this.canvas = null;
+    return serializeCollection(root);
   }
 
   private async write(): Promise<boolean> {
-    const id = this.stateService.activeCollection?.id;
-    if (id !== this.loadedId) return true;
     try {
-      const text = await serializeCollection();
-      if (text === this.fileText) return true;
-      this.stateService.writeDataToCollectionFile(id, text);
-      await this.stateService.confirmCollectionFile(id);
-      // The time decides between copies on several computers: an untouched one must not win.
-      if (text !== this.unchangedText) {
+      await this.noteChanges();
+      for (const [id, { text, isChanged }] of this.unsaved) {
+        this.stateService.writeDataToCollectionFile(id, text);
+        await this.stateService.confirmCollectionFile(id);
+        this.unsaved.delete(id);
+        // The time decides between copies on several computers: an untouched one must not win.
+        if (!isChanged) continue;
         this.stateService.SET_MODIFIED(id, new Date().toISOString());
-        this.stateService.flushManifestFile();
+        await this.stateService.saveManifestFile();
       }
-      this.unchangedText = text;
-      this.fileText = text;
       this.hasToldOfFailure = false;
       return true;
     } catch (error) {
@@ -128,13 +144,17 @@ export class OpenCollection {
       return false;
     }
   }
-}
 
-/** Sources, scenes and their filters: what the engine may be unable to make. */
-function countParts({ data: { sources, scenes } }: RootNode): number {
-  const filters = [
-    ...sources.data.items.flatMap(({ filters }) => filters?.items ?? []),
-    ...scenes.data.items.flatMap(({ filters }) => filters?.data.items ?? []),
-  ];
-  return sources.data.items.length + scenes.data.items.length + filters.length;
+  private async noteChanges() {
+    const id = this.stateService.activeCollection?.id;
+    if (id !== this.loadedId) return;
+    const text = await this.serialize(await collectCollection());
+    if (text === this.fileText) return;
+    const isChanged = text !== this.unchangedText || Boolean(this.unsaved.get(id)?.isChanged);
+    // First in the row: a file of another collection that takes no more doesn't hold it up.
+    this.unsaved.delete(id);
+    this.unsaved = new Map([[id, { text, isChanged }], ...this.unsaved]);
+    this.unchangedText = text;
+    this.fileText = text;
+  }
 }

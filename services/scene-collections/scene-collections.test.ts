@@ -72,7 +72,6 @@ test('each change of the list is on disk when it is done, and is announced', asy
     collections[`collection${event}`].subscribe(entry => events.push(`${event} ${entry?.name}`));
   }
   const check = async (expected: string[], active: string) => {
-    await studio.flush();
     expect(JSON.parse(studio.read('manifest.json'))).toEqual(studio.manifest.state);
     expect([names(), collections.activeCollection!.name]).toEqual([expected, active]);
   };
@@ -163,6 +162,25 @@ test('a full disk is told once and leaves the file; with room again the save is 
   expect(studio.read(file)).toContain('"Changed"');
 });
 
+test('a switch on a full disk loses no edit, and every file is written once there is room', async () => {
+  const { collections } = studio;
+  const first = studio.activeId();
+  disk.isFull = true;
+  renameScene('Of the first');
+  const second = (await collections.create()).id;
+  renameScene('Of the second');
+  await collections.load(first);
+  expect(studio.sceneNames()).toEqual(['Of the first']);
+  expect(studio.messages()).toEqual([expect.stringContaining('could not be saved')]);
+  disk.isFull = false;
+  await collections.save();
+  await startAgain();
+  expect(await studio.collections.fetchSceneCollectionsSchema()).toMatchObject([
+    { id: second, scenes: [{ name: 'Of the second' }] },
+    { id: first, scenes: [{ name: 'Of the first' }] },
+  ]);
+});
+
 test('a collection keeps its canvas size, but leaves that of a running output alone', async () => {
   const { collections, videoSettings } = studio;
   const wide = studio.activeId();
@@ -170,11 +188,14 @@ test('a collection keeps its canvas size, but leaves that of a running output al
   videoSettings.setSettings({ baseWidth: 640, baseHeight: 360 });
   await collections.load(wide);
   expect(videoSettings.baseWidth).toBe(1920);
-  Object.assign(studio.getService<StreamingService>('StreamingService').state, {
-    streamingStatus: 'live',
-  });
+  const { state } = studio.getService<StreamingService>('StreamingService');
+  Object.assign(state, { streamingStatus: 'live' });
   await collections.load(small);
   expect(videoSettings.baseWidth).toBe(1920);
+  renameScene('Edited while live');
+  Object.assign(state, { streamingStatus: 'offline' });
+  await collections.load(small);
+  expect(videoSettings.baseWidth).toBe(640);
 });
 
 test('when filling a new collection fails, the user is told and gets an empty one that is saved', async () => {

@@ -74,6 +74,12 @@ export class SceneCollectionsStateService extends StatefulService<SceneCollectio
     for (const backup of [false, true]) this.writeDataToCollectionFile(manifestId, text, backup);
   }
 
+  /** Settled when the list is on disk, or the log says why not: each auto-save tries again. */
+  async saveManifestFile() {
+    this.flushManifestFile();
+    await this.confirmCollectionFile(manifestId).catch(() => undefined);
+  }
+
   collectionFileExists(id: string, backup = false): Promise<boolean> {
     return this.fileManagerService.exists(this.getCollectionFilePath(id, backup));
   }

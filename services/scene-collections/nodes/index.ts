@@ -28,7 +28,10 @@ export function parseCollection(text: string): RootNode {
   return root;
 }
 
-/** The text of a collection file for what the studio holds now. */
-export async function serializeCollection(): Promise<string> {
-  return JSON.stringify(await saved(new RootNode(), undefined), null, 2);
+/** What the studio holds now. */
+export const collectCollection = () => saved(new RootNode(), undefined);
+
+/** The text of a collection file; without a root, for what the studio holds now. */
+export async function serializeCollection(root?: RootNode): Promise<string> {
+  return JSON.stringify(root ?? (await collectCollection()), null, 2);
 }

@@ -69,6 +69,7 @@ test('the next start finds sound, filters, transitions, hotkeys, partners and th
   filters.addPresetFilter(clip.sourceId, filters.views.presetFilterOptions[1].value);
   filters.add(second.id, 'crop_filter', 'Of the scene', { top: 3 });
   const fade = transitions.createTransition(ETransitionType.Fade, 'Slow', { duration: 900 });
+  transitions.setDuration(transitions.state.transitions[0].id, 0);
   transitions.setDefaultTransition(fade.id);
   transitions.addConnection(first.id, second.id, fade.id);
   const bound = [
@@ -127,9 +128,12 @@ test('whatever was done to the scenes, saving, loading and saving gives the same
   }
 });
 
-test('a source keeps its sound settings while it plays a file without sound', async () => {
+test('a source keeps its sound settings and keys while it plays a file without sound', async () => {
   const clip = studio.scenes.views.activeScene!.createAndAddSource('Clip', 'ffmpeg_source');
   studio.audio.setSettings(clip.sourceId, { audioMixers: 5, syncOffset: 20 });
+  studio.hotkeys.setHotkeys([
+    { actionName: 'TOGGLE_MUTE', sourceId: clip.sourceId, bindings: key('F1') },
+  ]);
   const before = await studio.serialize();
   clip.getObsInput().takeReport({ width: 1, height: 1, sound: false });
   await expect.poll(() => studio.audio.state.audioSources[clip.sourceId]).toBeUndefined();
@@ -198,13 +202,22 @@ test.each([
     source: { type: 'color_source', filters: { items: [{ name: 'Plugin', type: 'no_filter' }] } },
     told: /^$/,
   },
+  {
+    lost: 'a transition of another system',
+    source: { type: 'color_source' },
+    root: { transition: node('TransitionNode', 1, { type: 'motion_transition' }) },
+    told: /^$/,
+  },
 ])(
   'with $lost the rest loads and is saved, and the file is kept as it was',
-  async ({ source, told }) => {
-    const text = await startWith([
-      { id: 'odd', ...source },
-      { id: 'plain', type: 'color_source' },
-    ]);
+  async ({ source, root, told }) => {
+    const text = await startWith(
+      [
+        { id: 'odd', ...source },
+        { id: 'plain', type: 'color_source' },
+      ],
+      root,
+    );
     const id = studio.activeId();
     expect(studio.messages().join()).toMatch(told);
     await studio.collections.load(id);

@@ -15,6 +15,8 @@ import { TransitionsNode } from './transitions';
 
 type BaseResolutions = VideoSettingsService['baseResolutions'];
 
+export type CanvasSize = BaseResolutions['horizontal'];
+
 interface RootData {
   sources: SourcesNode;
   scenes: ScenesNode;
@@ -23,7 +25,7 @@ interface RootData {
   guestCam?: GuestCamNode;
   nodeMap?: NodeMapNode;
   /** For older versions of the studio. */
-  baseResolution?: BaseResolutions['horizontal'];
+  baseResolution?: CanvasSize;
   baseResolutions?: BaseResolutions;
   selectiveRecording?: boolean;
   dualOutputMode?: boolean;
@@ -38,6 +40,19 @@ export class RootNode extends Node<RootData> {
   @Inject() private streamingService!: StreamingService;
   @Inject() private dualOutputService!: DualOutputService;
   @Inject() private virtualWebcamService!: VirtualWebcamService;
+
+  /** Of the horizontal canvas. */
+  get canvasSize(): CanvasSize {
+    return {
+      ...this.videoSettingsService.baseResolution,
+      ...this.data.baseResolutions?.horizontal,
+    };
+  }
+
+  set canvasSize(horizontal: CanvasSize) {
+    this.data.baseResolution = horizontal;
+    this.data.baseResolutions = { ...this.videoSettingsService.baseResolutions, horizontal };
+  }
 
   async save() {
     const { baseResolutions } = this.videoSettingsService;
@@ -82,7 +97,7 @@ export class RootNode extends Node<RootData> {
     const { isIdle, isReplayBufferActive } = this.streamingService;
     if (!isIdle || isReplayBufferActive || this.virtualWebcamService.state.running) return;
     const now = this.videoSettingsService.baseResolution;
-    const { baseWidth, baseHeight } = { ...now, ...this.data.baseResolutions?.horizontal };
+    const { baseWidth, baseHeight } = this.canvasSize;
     if (baseWidth === now.baseWidth && baseHeight === now.baseHeight) return;
     this.videoSettingsService.setSettings({ baseWidth, baseHeight });
   }

@@ -36,7 +36,9 @@ export class TransitionsNode extends Node<TransitionsData> {
   async load() {
     const { transitions, connections, defaultTransitionId } = this.data;
     for (const { type, name, ...options } of transitions) {
-      this.service.createTransition(type, name, options);
+      const { id } = this.service.createTransition(type, name, options);
+      // The options take it for none.
+      if (options.duration === 0) this.service.setDuration(id, 0);
     }
     for (const { fromSceneId, toSceneId, transitionId, id } of connections) {
       this.service.addConnection(fromSceneId, toSceneId, transitionId, id);
