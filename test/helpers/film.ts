@@ -36,24 +36,23 @@ export async function readPicture(path: string, second: number) {
   return (x: number, y: number) => [0, 1, 2].map(channel => data[(y * width + x) * 3 + channel]);
 }
 
+async function decodeRaw(path: string, ...options: string[]) {
+  const { stdout } = await run('ffmpeg', ['-v', 'error', '-i', `file:${path}`, ...options, '-'], {
+    encoding: 'buffer',
+    maxBuffer: 50e6,
+  });
+  return new Uint8Array(stdout);
+}
+
+/** The mean red, green and blue of the picture, for each tenth of a second. */
+export async function readColors(path: string): Promise<number[][]> {
+  const filters = 'fps=10,format=rgb24,scale=1:1:flags=area';
+  const bytes = await decodeRaw(path, '-vf', filters, '-pix_fmt', 'rgb24', '-f', 'rawvideo');
+  return Array.from({ length: bytes.length / 3 }, (_, at) => [...bytes.slice(at * 3, at * 3 + 3)]);
+}
+
 /** The first channel of its sound, at 48 kHz. */
 export async function readSound(path: string): Promise<Float32Array> {
-  const { stdout } = await run(
-    'ffmpeg',
-    [
-      '-v',
-      'error',
-      '-i',
-      `file:${path}`,
-      '-af',
-      'pan=mono|c0=c0',
-      '-ar',
-      '48000',
-      '-f',
-      'f32le',
-      '-',
-    ],
-    { encoding: 'buffer', maxBuffer: 50e6 },
-  );
-  return new Float32Array(Uint8Array.from(stdout).buffer);
+  const { buffer } = await decodeRaw(path, '-af', 'pan=mono|c0=c0', '-ar', '48000', '-f', 'f32le');
+  return new Float32Array(buffer);
 }

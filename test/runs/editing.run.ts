@@ -5,10 +5,12 @@ import { pathToFileURL } from 'node:url';
 import { createCanvas } from '@napi-rs/canvas';
 import { type PrivateDisplay, startDisplay } from 'test/helpers/display';
 import { type Color, Preview } from 'test/helpers/preview';
+import { SoundServer } from 'test/helpers/sound-server';
 import { RunningStudio, waitFor } from 'test/helpers/studio';
 import { afterAll, beforeAll, expect, test } from 'vitest';
 
 let display: PrivateDisplay;
+let sound: SoundServer;
 let studio: RunningStudio;
 let preview: Preview;
 
@@ -24,13 +26,16 @@ const isReady = () =>
   waitFor('the studio', async () => !(await call('AppService', 'state.loading')));
 
 async function start(folder?: string) {
-  studio = new RunningStudio({ environment: display.environment, folder });
+  studio = new RunningStudio({
+    environment: { ...display.environment, ...sound.environment },
+    folder,
+  });
   preview = await Preview.find(studio);
   await isReady();
 }
 
 beforeAll(async () => {
-  display = await startDisplay();
+  [display, sound] = await Promise.all([startDisplay(), SoundServer.start()]);
   await start();
   const settings = JSON.stringify({ color: 0xff2864c8, width: 400, height: 400 });
   const scene = await call('ScenesService', 'views.activeSceneId');
@@ -42,7 +47,7 @@ beforeAll(async () => {
 });
 afterAll(async () => {
   await studio.closeAndRemoveData();
-  await display.stop();
+  await Promise.all([display.stop(), sound.stop()]);
 });
 
 async function choose([x, y]: [number, number], ...path: string[]) {
