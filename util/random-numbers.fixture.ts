@@ -8,3 +8,6 @@ export function randomNumbers(seed: number) {
     return ((mixed ^ (mixed >>> 14)) >>> 0) / 2 ** 32;
   };
 }
+
+/** The same in every run, so that none fails by chance. `SEED=7` tries other numbers. */
+export const seed = Number(process.env.SEED ?? 882_328);

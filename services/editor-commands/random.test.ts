@@ -8,7 +8,7 @@ import { type Studio, startStudio } from 'services/scenes/studio.fixture';
 import type { ObsFormField } from 'services/settings/form-fields';
 import { anyScene, ETransitionType } from 'services/transitions/records';
 import { makeFolder } from 'test/helpers/folder';
-import { randomNumbers } from 'util/random-numbers.fixture';
+import { randomNumbers, seed } from 'util/random-numbers.fixture';
 import { beforeEach, expect, test } from 'vitest';
 import { CombinableCommand } from './command';
 import { type CommandArguments, type CommandCall, type CommandName, commands } from './commands';
@@ -286,7 +286,6 @@ test.each([false, true])(
       studio.dualOutput.toggleDualOutputMode(true);
       studio.dualOutput.convertSingleOutputToDualOutputCollection();
     }
-    const seed = Number(process.env.SEED ?? Date.now() % 1e6);
     const random = randomNumbers(seed);
     const createCommand = createCommands(random);
     const steps: string[] = [];

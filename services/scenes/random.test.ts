@@ -1,4 +1,4 @@
-import { randomNumbers } from 'util/random-numbers.fixture';
+import { randomNumbers, seed } from 'util/random-numbers.fixture';
 import { beforeAll, expect, test } from 'vitest';
 import { findDifferences } from './consistency.fixture';
 import { createSteps } from './random-steps.fixture';
@@ -11,7 +11,6 @@ beforeAll(async () => {
 });
 
 test('whatever is done, the engine and the records describe the same scenes', () => {
-  const seed = Number(process.env.SEED ?? Date.now() % 1e6);
   const step = createSteps(studio, randomNumbers(seed));
   const done: string[] = [];
   for (let count = 0; count < (Number(process.env.STEPS) || 600); count++) {

@@ -34,10 +34,6 @@ export * from './records';
 
 const firstDuration = 300;
 
-/** A type that this system doesn't offer becomes a cut. */
-const offeredOrCut = (type: ETransitionType) =>
-  getTransitionTypes().some(({ value }) => value === type) ? type : ETransitionType.Cut;
-
 class TransitionsViews extends ViewHandler<TransitionsState> {
   get studioMode(): boolean {
     return this.state.studioMode;
@@ -195,12 +191,14 @@ export class TransitionsService extends StatefulService<TransitionsState> {
     return this.views.getTransition(id);
   }
 
+  /** A type that this system doesn't offer becomes a cut. */
   createTransition(
     wantedType: ETransitionType,
     name: string,
     options: TransitionCreateOptions = {},
   ): TransitionState {
-    const type = offeredOrCut(wantedType);
+    const isOffered = getTransitionTypes().some(({ value }) => value === wantedType);
+    const type = isOffered ? wantedType : ETransitionType.Cut;
     const { id = uuid(), settings = {}, propertiesManagerSettings = {}, duration } = options;
     this.createObsTransition(id, type, settings, propertiesManagerSettings);
     this.ADD_TRANSITION({ id, name, type, duration: duration || firstDuration }, options.index);
@@ -213,8 +211,7 @@ export class TransitionsService extends StatefulService<TransitionsState> {
     this.createTransition(ETransitionType.Cut, $t('Global Transition'));
   }
 
-  changeTransitionType(id: string, wantedType: ETransitionType) {
-    const type = offeredOrCut(wantedType);
+  changeTransitionType(id: string, type: ETransitionType) {
     this.releaseObsTransition(id);
     this.createObsTransition(id, type, {}, {});
     this.UPDATE_TRANSITION(id, { type });

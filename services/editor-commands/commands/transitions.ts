@@ -33,7 +33,9 @@ abstract class TransitionCommand extends Command {
       propertiesManagerSettings: service.getPropertiesManagerSettings(id),
     };
     return () => {
-      service.createTransition(type, name, options);
+      const made = service.createTransition(type, name, options);
+      // Only a change gives it a type that this system doesn't offer.
+      if (made.type !== type) service.changeTransitionType(id, type);
       // Not among the options, which take 0 for none.
       service.setDuration(id, duration);
       if (isDefault) service.setDefaultTransition(id);

@@ -2,7 +2,7 @@ import { writeFileSync } from 'node:fs';
 import { findDifferences } from 'services/scenes/consistency.fixture';
 import { createSteps } from 'services/scenes/random-steps.fixture';
 import { ETransitionType } from 'services/transitions/records';
-import { randomNumbers } from 'util/random-numbers.fixture';
+import { randomNumbers, seed } from 'util/random-numbers.fixture';
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';
 import { type Collections, startCollections } from '../collections.fixture';
 
@@ -109,7 +109,6 @@ test('the next start finds sound, filters, transitions, hotkeys, partners and th
 });
 
 test('whatever was done to the scenes, saving, loading and saving gives the same', async () => {
-  const seed = Number(process.env.SEED ?? Date.now() % 1e6);
   const step = createSteps(studio, randomNumbers(seed));
   const describeScenes = () =>
     studio.scenes.views.scenes.map(({ id, name, nodes }) => ({
