@@ -21,4 +21,4 @@ export const EmptyList = ({ children }: { children: ReactNode }) => (
 );
 
 /** A help tip lies beside the title, and never beyond its element. */
-export const tipPosition = { top: -4, left: 112, maxWidth: 'calc(100% - 112px)' };
+export const tipPosition = { top: -4, left: 'clamp(0px, 100% - 260px, 112px)', maxWidth: '100%' };
