@@ -192,7 +192,7 @@ export class Scene {
   /** Each once, those further inside first. */
   getNestedScenes(): Scene[] {
     const found = new Map<string, Scene>();
-    for (const sourceId of new Set(this.items.map(({ sourceId }) => sourceId))) {
+    for (const sourceId of this.shownSourceIds) {
       const scene = this.scenesService.views.getScene(sourceId);
       if (!scene || found.has(sourceId)) continue;
       for (const nested of scene.getNestedScenes()) found.set(nested.id, nested);
@@ -208,8 +208,8 @@ export class Scene {
   }
 
   getNestedSources({ excludeScenes = false } = {}): Source[] {
-    const items = [this, ...this.getNestedScenes()].flatMap(scene => scene.items);
-    const sourceIds = new Set(items.map(({ sourceId }) => sourceId));
+    const scenes = [this, ...this.getNestedScenes()];
+    const sourceIds = new Set(scenes.flatMap(scene => scene.shownSourceIds));
     const sources = [...sourceIds].map(id => getDefined(this.sourcesService.views.getSource(id)));
     return excludeScenes ? sources.filter(({ type }) => type !== 'scene') : sources;
   }
@@ -375,6 +375,11 @@ export class Scene {
       order.splice(from, 1);
       order.splice(index, 0, obsSceneItemId);
     });
+  }
+
+  /** Each once. */
+  private get shownSourceIds(): string[] {
+    return [...new Set(this.items.map(({ sourceId }) => sourceId))];
   }
 
   private toNode(node: SceneNodeState): SceneNode {
