@@ -120,7 +120,8 @@ async function run() {
     const plain = await recordWithEngine(display.name, folder, clip, false);
     const command = await recordWithCommand(display.name, folder, clip);
     const withPage = await recordWithEngine(display.name, folder, clip, true);
-    const pageCores = (withPage.cores.browser ?? 0) + withPage.cores.main! - plain.cores.main!;
+    const pageCores =
+      (withPage.cores.browser ?? 0) + Math.max(0, withPage.cores.main! - plain.cores.main!);
     return {
       figure: allCores(plain.cores) / allCores(command.cores),
       notes: [

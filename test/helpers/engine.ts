@@ -1,4 +1,5 @@
 /** The built engine, used through its binding as the worker does it. */
+import { spawnSync } from 'node:child_process';
 import { join } from 'node:path';
 import { IPC, NodeObs, type OutputSignalInfo, Video, VideoFactory } from 'velmora';
 import { expect, vi } from 'vitest';
@@ -11,6 +12,16 @@ export function startEngine(userDataFolder: string) {
   IPC.host('tarvo-engine-run');
   expect(NodeObs.OBS_API_initAPI('en-US', userDataFolder, '0.1.0', '')).toBe(0);
   NodeObs.OBS_service_connectOutputSignals(info => signals.push(info));
+}
+
+/** 0 while there is none. */
+export const engineProcess = () =>
+  Number(spawnSync('pgrep', ['-P', `${process.pid}`, '-f', 'engine/main.js']).stdout);
+
+/** Settled once nothing writes to its folder any more. */
+export async function endEngine() {
+  IPC.disconnect();
+  await vi.waitFor(() => expect(engineProcess()).toBe(0), 40_000);
 }
 
 export function createCanvasContext(canvas: { width: number; height: number; frameRate: number }) {

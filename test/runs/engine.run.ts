@@ -6,6 +6,7 @@ import { promisify } from 'node:util';
 import { createCanvas } from '@napi-rs/canvas';
 import {
   createCanvasContext,
+  engineProcess,
   setValue,
   signalled,
   signals,
@@ -209,9 +210,6 @@ test('the virtual camera shows the program or one source, and tells when its dev
   const failure = await signalled('virtual-camera', 'stop');
   expect(failure).toMatchObject({ code: -4, error: expect.stringContaining('camera.y4m') });
 });
-
-const engineProcess = () =>
-  Number(execFileSync('pgrep', ['-P', `${process.pid}`, '-f', 'engine/main.js']));
 
 test('a small picture overtakes a huge one, and what decoding took is given back', async () => {
   const megabytes = () =>
