@@ -69,13 +69,9 @@ async function takeThemes(windowId, prefix) {
 }
 
 async function takeShowcase() {
-  await studio.evaluate(
-    'main',
-    `sm.getResource('CustomizationService').setTheme('${themeIds[0]}')`,
-  );
+  await call('CustomizationService', 'setTheme', themeIds[0]);
   await openShowcase(studio);
-  await sleep(1000);
-  writeFileSync(join(root, 'docs/showcase.png'), await studio.screenshot('child'));
+  await takePicture('child', 'showcase');
 }
 
 try {

@@ -249,7 +249,10 @@ test('a projector fills the second screen, comes back with Escape and ends with 
   await screen.click(2000, 300);
   await screen.xdotool('key', 'Escape');
   await soon(bounds).toEqual(before);
-  await page.getByRole('button', { name: 'Fullscreen Display 2' }).waitFor();
+
+  // Other previews end at a width of 1280.
+  await page.getByRole('button', { name: 'Fullscreen Display 1' }).click();
+  await soon(() => page.locator('canvas').getAttribute('width')).toBe('1600');
 
   await command('RemoveSceneCommand', sceneId);
   await soon(async () => Object.keys(await call('Windows', 'state'))).toEqual([
