@@ -51,6 +51,7 @@ export const components = {
   RenameSource: () => import('views/windows/names/RenameSource'),
   SceneTransitions: () => import('views/windows/scene-transitions/SceneTransitions'),
   ScreenCaptureProperties: () => import('views/windows/screen-capture/ScreenCaptureProperties'),
+  Settings: () => import('views/windows/settings/Settings'),
   SharedComponentsLibrary: () => import('views/windows/gallery/SharedComponentsLibrary'),
   SourceFilters: () => import('views/windows/source-filters/SourceFilters'),
   SourceProperties: () => import('views/windows/source-properties/SourceProperties'),

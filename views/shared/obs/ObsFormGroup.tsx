@@ -1,5 +1,5 @@
 import { Collapse } from 'antd';
-import { useState } from 'react';
+import { type ComponentType, useState } from 'react';
 import { $translateIfExist } from 'services/i18n';
 import type { ObsFormField } from 'services/settings/form-fields';
 import type { ObsFormSection } from 'services/settings/form-sections';
@@ -11,7 +11,7 @@ const untitled = 'Untitled';
 
 const isTitled = (section: ObsFormSection) => section.nameSubCategory !== untitled;
 
-interface SectionsProps {
+export interface SectionsProps {
   sections: ObsFormSection[];
   /** Gets the new rows of a section and its position in `sections`. */
   onChange: (rows: ObsFormField[], index: number) => void;
@@ -92,13 +92,14 @@ interface ObsFormGroupProps {
   value: ObsFormSection[];
   /** Gets a copy of all sections, also of those that show nothing. */
   onChange: (sections: ObsFormSection[]) => void;
-  type?: keyof typeof layouts;
+  /** A layout's name, or one of the caller's own; it gets the sections that show something. */
+  type?: keyof typeof layouts | ComponentType<SectionsProps>;
 }
 
 /** Edits a category of the settings. */
 export function ObsFormGroup({ value, onChange, type = 'default' }: ObsFormGroupProps) {
   const shown = value.filter(section => section.parameters.some(row => row.visible));
-  const Layout = layouts[type];
+  const Layout = typeof type === 'string' ? layouts[type] : type;
   function edit(rows: ObsFormField[], index: number) {
     const copy = structuredClone(value);
     copy[value.indexOf(shown[index])].parameters = rows;

@@ -1,3 +1,3 @@
 export { ObsForm } from './ObsForm';
-export { ObsCollapsibleFormGroup, ObsFormGroup } from './ObsFormGroup';
+export { ObsCollapsibleFormGroup, ObsFormGroup, type SectionsProps } from './ObsFormGroup';
 export { useLiveRows } from './use-live-rows';

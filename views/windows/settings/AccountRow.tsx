@@ -1,0 +1,49 @@
+import cx from 'classnames';
+import { $t } from 'services/i18n';
+import { useStoreState } from 'views/hooks/use-store-state';
+import { logIn, logOut } from 'views/root/side-nav/tools';
+import { Services } from 'views/services';
+import { showMessageBox } from 'views/shared/modals';
+import PlatformLogo from 'views/shared/PlatformLogo';
+import styles from './Settings.module.css';
+
+async function offerToLogOut(username: string) {
+  const answer = await showMessageBox({
+    title: $t('Confirm'),
+    message: $t('Are you sure you want to log out %{username}?', { username }),
+    buttons: [$t('Yes'), $t('No')],
+    cancelId: 1,
+  });
+  if (answer === 0) logOut();
+}
+
+/** Logs the user in or out. */
+export function AccountRow() {
+  const { UsageStatisticsService, UserService } = Services;
+  const { platform, username } = useStoreState(() => ({
+    platform: UserService.views.auth?.primaryPlatform,
+    username: UserService.views.platform?.username ?? '',
+  }));
+
+  function handleAuth() {
+    UsageStatisticsService.actions.recordClick('Settings', platform ? 'logout' : 'login');
+    if (platform) void offerToLogOut(username);
+    else logIn();
+  }
+
+  return (
+    <button type="button" className={styles.account} onClick={handleAuth}>
+      <i
+        className={cx(platform ? 'fas fa-sign-out-alt' : 'fas fa-sign-in-alt', styles.icon)}
+        aria-hidden
+      />
+      <strong>{platform ? $t('Log Out') : $t('Log In')}</strong>
+      {platform && (
+        <>
+          <PlatformLogo platform={platform} size="small" />
+          <span className={styles.username}>{username}</span>
+        </>
+      )}
+    </button>
+  );
+}

@@ -1,0 +1,49 @@
+import { Menu } from 'antd';
+import cx from 'classnames';
+import { EDismissable } from 'services/dismissables';
+import { $t } from 'services/i18n';
+import { Services } from 'views/services';
+import { DismissableBadge } from 'views/shared/DismissableBadge';
+import { pages } from './page-table';
+import styles from './Settings.module.css';
+
+/** These categories are marked as new until they have been chosen once. */
+const badges: Record<string, EDismissable | undefined> = {
+  Appearance: EDismissable.CustomMenuSettings,
+};
+
+interface NavMenuProps {
+  categories: string[];
+  /** During a search all others are dimmed. They can still be chosen. */
+  found: string[] | null;
+  value: string;
+  onChange: (category: string) => void;
+}
+
+/** The categories of the settings. */
+export function NavMenu({ categories, found, value, onChange }: NavMenuProps) {
+  const items = categories.map(category => {
+    const badge = badges[category];
+    return {
+      key: category,
+      className: cx({ [styles.dimmed]: found && !found.includes(category) }),
+      icon: <i className={cx(pages[category]?.icon, styles.icon)} aria-hidden />,
+      label: (
+        <>
+          {$t(category)}
+          {badge && <DismissableBadge dismissableKey={badge} style={{ marginLeft: 8 }} />}
+        </>
+      ),
+    };
+  });
+
+  function choose({ key }: { key: string }) {
+    const badge = badges[key];
+    if (badge) Services.DismissablesService.actions.dismiss(badge);
+    onChange(key);
+  }
+
+  return (
+    <Menu mode="inline" inlineIndent={12} items={items} selectedKeys={[value]} onClick={choose} />
+  );
+}

@@ -1,0 +1,79 @@
+import { useEffect, useState } from 'react';
+import { useRealmObject } from 'views/hooks/use-realm-object';
+import { useStoreState } from 'views/hooks/use-store-state';
+import { Services } from 'views/services';
+import { ModalLayout } from 'views/shared/ModalLayout';
+import { Scrollable } from 'views/shared/Scrollable';
+import { AccountRow } from './AccountRow';
+import { NavMenu } from './NavMenu';
+import { pages } from './page-table';
+import styles from './Settings.module.css';
+import { SearchablePages } from './search/SearchablePages';
+import { SearchBox } from './search/SearchBox';
+
+const listCategories = () =>
+  Services.SettingsService.getCategories().filter(category => category in pages);
+
+const setCategoryName = (category: string) =>
+  Services.NavigationService.actions.setSettingsNavigation(category);
+
+const done = () => Services.WindowsService.actions.closeChildWindow();
+
+/** Reads the engine's forms at first, and again when an output locks or frees their rows. */
+function useFreshForms() {
+  const { SettingsService, StreamingService, VirtualWebcamService } = Services;
+  const outputs = useStoreState(() => {
+    const { streamingStatus, recordingStatus, replayBufferStatus } = StreamingService.state;
+    return [
+      streamingStatus,
+      recordingStatus,
+      replayBufferStatus,
+      VirtualWebcamService.state.running,
+    ];
+  });
+  // biome-ignore lint/correctness/useExhaustiveDependencies: the forms depend on the outputs
+  useEffect(() => void SettingsService.actions.loadSettingsIntoStore(), [outputs]);
+}
+
+/** The window of all settings. Its pages store each change themselves. */
+export default function Settings() {
+  const [categories] = useState(listCategories);
+  const { currentSettingsTab } = useRealmObject(Services.NavigationService.state);
+  const category = categories.includes(currentSettingsTab) ? currentSettingsTab : categories[0];
+  const [searchStr, setSearchStr] = useState('');
+  /** Null without a search, and until the pages are read. */
+  const [searchResultPages, setSearchResultPages] = useState<string[] | null>(null);
+  useFreshForms();
+
+  function showResults(found: string[] | null) {
+    setSearchResultPages(found);
+    if (found?.length && !found.includes(category)) setCategoryName(found[0]);
+  }
+
+  return (
+    <ModalLayout onOk={done} hideCancel bodyStyle={{ display: 'flex', padding: 0 }}>
+      <nav className={styles.navigation}>
+        <SearchBox
+          value={searchStr}
+          onChange={setSearchStr}
+          isInVain={searchResultPages?.length === 0}
+        />
+        <Scrollable className={styles.categories}>
+          <NavMenu
+            categories={categories}
+            found={searchResultPages}
+            value={category}
+            onChange={setCategoryName}
+          />
+        </Scrollable>
+        <AccountRow />
+      </nav>
+      <SearchablePages
+        page={category}
+        pages={categories}
+        searchStr={searchStr.trim()}
+        onSearchCompleted={showResults}
+      />
+    </ModalLayout>
+  );
+}
