@@ -9,3 +9,5 @@ export function setEnvironment(env: Record<string, string | undefined>) {
 export const getEnvironment = () => environment;
 
 export const isDevelopment = () => environment.BUILD_MODE !== 'production';
+
+export const isTestRun = () => environment.BUILD_MODE === 'test';

@@ -2,6 +2,7 @@ import { createHash } from 'node:crypto';
 import { createReadStream, createWriteStream } from 'node:fs';
 import { rename, rm } from 'node:fs/promises';
 import { pipeline } from 'node:stream/promises';
+import { sendRequest } from './send-request';
 
 export interface DownloadProgress {
   totalBytes: number;
@@ -16,7 +17,7 @@ export async function downloadFile(
   path: string,
   onProgress?: (progress: DownloadProgress) => void,
 ): Promise<void> {
-  const response = await fetch(url);
+  const response = await sendRequest(url);
   if (!response.ok) throw response;
   const totalBytes = Number(response.headers.get('content-length') ?? 0);
   const unfinished = `${path}.part`;

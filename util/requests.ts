@@ -1,3 +1,7 @@
+import { HostNotSetError, sendRequest } from './send-request';
+
+export { sendRequest };
+
 /** What a refused request with a JSON answer rejects with. */
 export interface FailedRequest {
   status: number;
@@ -16,7 +20,7 @@ export async function jfetch<T = unknown>(
   init?: RequestInit,
   options: { /** The answer is JSON, whatever it says it is. */ forceJson?: boolean } = {},
 ): Promise<T> {
-  const response = await fetch(request, init);
+  const response = await sendRequest(request, init);
   const isJson = hasJson(response);
   if (response.ok) {
     if (isJson || options.forceJson) return response.json();
@@ -77,5 +81,11 @@ export function describeFailure(failure: unknown): string {
     return reason ? `${failure.message} (${reason})` : failure.message;
   }
   const { status, statusText, url } = (failure ?? {}) as Partial<FailedRequest>;
-  return status === undefined ? String(failure) : `${status} ${statusText} from ${url}`;
+  if (status === undefined) return String(failure);
+  return `${status} ${statusText} from ${url?.split(/[?#]/)[0]}`;
+}
+
+/** For a request that the studio does without. Of a host that is not set the log has spoken already. */
+export function warnOfFailure(what: string, failure: unknown) {
+  if (!(failure instanceof HostNotSetError)) console.warn(`${what}: ${describeFailure(failure)}`);
 }

@@ -11,7 +11,7 @@ import type { UserService } from 'services/user';
 import { getOS, OS } from 'services/utils/operating-system';
 import type { VideoEncodingOptimizationService } from 'services/video-encoding-optimizations';
 import { getStartRecord } from 'shell/client/ipc';
-import { describeFailure } from 'util/requests';
+import { warnOfFailure } from 'util/requests';
 import type { AppService } from './index';
 import { attempt } from './steps';
 
@@ -38,7 +38,7 @@ export class StartUp {
     // Windows only read its state, so nothing else would start it.
     await attempt('The preferences', () => getServiceInstance('CustomizationService'));
     this.appService.downloadAutoGameCaptureConfig().catch(failure => {
-      console.warn(`The list of games could not be updated: ${describeFailure(failure)}`);
+      warnOfFailure('The list of games could not be updated', failure);
     });
     await attempt('Auto login', () => this.userService.autoLogin());
     await attempt('The report of the last run', () => this.crashReporterService.beginStartup());

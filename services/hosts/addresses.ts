@@ -1,43 +1,42 @@
-import { getEnvironment } from 'util/build-mode';
+import { getEnvironment, isTestRun } from 'util/build-mode';
+import { isLoopback } from 'util/host-names';
+import { isRecord } from 'util/records';
+import {
+  type ClientIdName,
+  defaultTable,
+  type HostName,
+  type HostTable,
+  type IngestName,
+} from './table';
 
-/** Every outside host of the studio, without a scheme. */
-const defaultHosts = {
-  /** The main web site and its API. */
-  quillmarch: 'quillmarch.example',
-  betaQuillmarch: 'beta.quillmarch.example',
-  localQuillmarch: 'quillmarch.localhost',
-  /** Events of the user's channels. */
-  io: 'sockets.quillmarch.example',
-  overlays: 'overlays.quillmarch.example',
-  media: 'media.quillmarch.example',
-  cdn: 'cdn.quillmarch.example',
-  /** Apps that run inside the studio. */
-  platform: 'platform.quillmarch.example',
-  analitycs: 'analytics.quillmarch.example',
-  /** Pictures and files of the studio itself. */
-  productCdn: 'tarvo-cdn.quillmarch.example',
-  helpCenter: 'help.quillmarch.example',
-  /** Where the app of a partner has streams sent. */
-  partnerIngest: 'ingest.partner.example',
-};
-
-export type HostName = keyof typeof defaultHosts;
-export type Hosts = Record<HostName, string>;
-
-export const hostNames = Object.keys(defaultHosts) as HostName[];
-
-/** A test run replaces the table as a whole: what its own lacks is an error, never a real host. */
-export function getHost(name: HostName): string {
-  const { TARVO_HOSTS } = getEnvironment();
-  const hosts: Partial<Hosts> = TARVO_HOSTS ? JSON.parse(TARVO_HOSTS) : defaultHosts;
-  const host = hosts[name];
-  if (host === undefined) throw new Error(`TARVO_HOSTS has no entry "${name}"`);
-  return host;
+function parseTable(text: string): Partial<HostTable> {
+  try {
+    const table: unknown = JSON.parse(text);
+    if (isRecord(table)) return table;
+  } catch {
+    // The parser's words would not say which setting is meant.
+  }
+  throw new Error('TARVO_HOSTS must be a JSON record, such as {"quillmarch": "example.org"}');
 }
 
+/** What the table of a test run lacks is an error, never a real host. */
+function getEntry(name: keyof HostTable): string {
+  const { TARVO_HOSTS } = getEnvironment();
+  if (!TARVO_HOSTS) return defaultTable[name];
+  const entry = parseTable(TARVO_HOSTS)[name];
+  if (entry === undefined && isTestRun()) throw new Error(`TARVO_HOSTS has no entry "${name}"`);
+  return entry ?? defaultTable[name];
+}
+
+/** Without a scheme; it can have a port. */
+export const getHost = (name: HostName) => getEntry(name);
+
+export const getIngestServer = (name: IngestName) => getEntry(name);
+
+export const getClientId = (name: ClientIdName) => getEntry(name);
+
 /** Only this machine is spoken to without encryption. */
-export const schemeOf = (host: string) =>
-  /^(127\.\d+\.\d+\.\d+|([\w-]+\.)*localhost)(:\d+)?$/.test(host) ? 'http://' : 'https://';
+export const schemeOf = (host: string) => (isLoopback(host) ? 'http://' : 'https://');
 
 /** The address of a path that begins with a slash. */
 export function getAddress(name: HostName, path = ''): string {

@@ -31,9 +31,14 @@ test('the environment chooses the servers', async () => {
   ]);
 });
 
-test("a test run's table never falls back to a real host", async () => {
-  const hosts = { quillmarch: '127.0.0.1:1', io: '127.0.0.1:2' };
-  await expect(addressesWith({ TARVO_HOSTS: JSON.stringify(hosts) })).rejects.toThrow(
+test("an operator's entries lie over the defaults, to which a test run never falls back", async () => {
+  const TARVO_HOSTS = JSON.stringify({ quillmarch: 'studio.org', io: '127.0.0.1:2' });
+  expect(await addressesWith({ TARVO_HOSTS })).toEqual([
+    'https://studio.org/api/v5/tarvo/log',
+    'http://127.0.0.1:2',
+    'overlays.quillmarch.example',
+  ]);
+  await expect(addressesWith({ TARVO_HOSTS, BUILD_MODE: 'test' })).rejects.toThrow(
     'TARVO_HOSTS has no entry "overlays"',
   );
 });

@@ -3,7 +3,10 @@ import type { I18nService } from 'services/i18n';
 import { Utils } from 'services/utils';
 import { getAddress, getHost, schemeOf } from './addresses';
 
-export { getAddress } from './addresses';
+export { getAddress, getClientId, getHost, getIngestServer } from './addresses';
+
+/** What the maker's pages know the studio's shell by. */
+export const shellId = 'desktop';
 
 /** The maker's hosts for the servers that this run uses: the real ones, the beta or local ones. */
 export class HostsService extends Service {
@@ -55,6 +58,24 @@ export class UrlService extends Service {
 
   getQuillmarchApi(endpoint: string) {
     return this.getQuillmarchPage(`/api/v5/tarvo/${endpoint}`);
+  }
+
+  /** Where users log in or sign up with a platform, or with "qmid". `more` are parameters with their "&". */
+  getLoginPage(provider: string, { page = 'login', scope = '', more = '' } = {}) {
+    const query = `_=${Date.now()}&skip_splash=true&external=${shellId}&${provider}&force_verify`;
+    return this.getQuillmarchPage(
+      `/tarvo/${page}?${query}${scope && `&scope=${scope}`}&origin=tarvo${more}`,
+    );
+  }
+
+  /** Where an account is linked to the one with this token. */
+  getMergePage(provider: string, apiToken: string | undefined) {
+    return this.getQuillmarchPage(`/tarvo/merge/${apiToken}/${provider}_account`);
+  }
+
+  /** Where the user manages the linked platforms. */
+  get platformSettingsPage() {
+    return this.getQuillmarchPage('/dashboard#/settings/account-settings/platforms');
   }
 
   /** The help centre in the user's language. */

@@ -3,7 +3,7 @@ import type { UrlService } from 'services/hosts';
 import type { UserService } from 'services/user';
 import { getStartRecord } from 'shell/client/ipc';
 import { isDevelopment } from 'util/build-mode';
-import { authorizedHeaders, describeFailure, jfetch } from 'util/requests';
+import { authorizedHeaders, jfetch, warnOfFailure } from 'util/requests';
 
 export enum EAvailableFeatures {
   platform = 'tarvo--platform',
@@ -80,7 +80,7 @@ export class IncrementalRolloutService extends StatefulService<IncrementalRollou
       this.addFeatures(features);
       this.announceFeatures();
     } catch (failure) {
-      console.warn(`The user's features are not known: ${describeFailure(failure)}`);
+      warnOfFailure("The user's features are not known", failure);
     }
   }
 

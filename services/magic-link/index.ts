@@ -3,7 +3,7 @@ import type { UrlService } from 'services/hosts';
 import type { UsageStatisticsService } from 'services/usage-statistics';
 import type { UserService } from 'services/user';
 import { openExternal } from 'shell/client/external';
-import { authorizedHeaders, describeFailure, jfetch } from 'util/requests';
+import { authorizedHeaders, jfetch, warnOfFailure } from 'util/requests';
 
 /** Opens pages of the maker's web site with the user logged in already. */
 export class MagicLinkService extends Service {
@@ -33,7 +33,7 @@ export class MagicLinkService extends Service {
         `/tarvo/magic/init-session?login_token=${token}&r=${encodeURIComponent(targetUrl)}`,
       );
     } catch (failure) {
-      console.warn(`Error generating session magic link: ${describeFailure(failure)}`);
+      warnOfFailure('Error generating session magic link', failure);
     }
   }
 
@@ -56,7 +56,7 @@ export class MagicLinkService extends Service {
       openExternal(await this.getDashboardMagicLink(subPage));
       return true;
     } catch (failure) {
-      console.warn(`Error generating dashboard magic link: ${describeFailure(failure)}`);
+      warnOfFailure('Error generating dashboard magic link', failure);
       return false;
     }
   }

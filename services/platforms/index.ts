@@ -2,6 +2,17 @@ import type { PlatformName } from './platform-names';
 
 export * from './platform-names';
 
+export enum EPlatformCallResult {
+  Success,
+  Error,
+  TwitchTwoFactor,
+  YoutubeStreamingDisabled,
+  TwitchScopeMissing,
+  TikTokStreamScopeMissing,
+  TikTokScopeOutdated,
+  KickScopeOutdated,
+}
+
 export type PlatformCapability =
   | 'title'
   | 'description'
@@ -31,6 +42,12 @@ export interface PlatformServiceInterface {
   /** Of the current stream. */
   averageViewers: number;
   peakViewers: number;
+  readonly authUrl: string;
+  readonly mergeUrl: string;
+  readonly authWindowOptions: { width: number; height: number };
+  validatePlatform(): Promise<EPlatformCallResult>;
+  fetchUserInfo(): Promise<{ username?: string }>;
+  putChannelInfo(settings: Record<string, unknown>): Promise<void>;
   hasCapability(capability: PlatformCapability): boolean;
   afterGoLive(): Promise<void>;
   afterStopStream?(): Promise<void>;

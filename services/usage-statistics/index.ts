@@ -4,7 +4,7 @@ import { getAddress, type UrlService } from 'services/hosts';
 import type { UserService } from 'services/user';
 import { getBuildId } from 'services/utils/build-id';
 import { getEnvironment } from 'util/build-mode';
-import { authorizedHeaders, describeFailure } from 'util/requests';
+import { authorizedHeaders, sendRequest, warnOfFailure } from 'util/requests';
 import { within } from 'util/time';
 
 const sendingPeriod = 30_000;
@@ -124,14 +124,14 @@ export class UsageStatisticsService extends Service {
     const headers = authorizedHeaders(this.userService.apiToken);
     headers.set('Content-Type', 'application/json');
     try {
-      const response = await fetch(address, {
+      const response = await sendRequest(address, {
         method: 'POST',
         headers,
         body: JSON.stringify(body),
       });
       if (!response.ok) throw response;
     } catch (failure) {
-      console.warn(`Usage statistics could not be sent: ${describeFailure(failure)}`);
+      warnOfFailure('Usage statistics could not be sent', failure);
     }
   }
 }

@@ -1,5 +1,5 @@
 import { getIpc, getStartRecord } from 'shell/client/ipc';
-import { getEnvironment, isDevelopment } from 'util/build-mode';
+import { getEnvironment, isDevelopment, isTestRun } from 'util/build-mode';
 import { getChangedParams, getDeepChangedParams } from 'util/records';
 import { sleep } from 'util/time';
 import { getWindowHandle } from './window-handle';
@@ -67,7 +67,7 @@ export class Utils {
   }
 
   static isTestMode() {
-    return getEnvironment().BUILD_MODE === 'test';
+    return isTestRun();
   }
 
   static isPreview() {

@@ -4,7 +4,7 @@ import type { ObsFormSection, SettingsService } from 'services/settings';
 import type { OutputSettingsService } from 'services/settings/output';
 import { EStreamingState, type StreamingService } from 'services/streaming';
 import type { UserService } from 'services/user';
-import { camelize, describeFailure, handleErrors } from 'util/requests';
+import { camelize, describeFailure, handleErrors, sendRequest } from 'util/requests';
 import { chooseProfile, type EncoderProfile, withoutFileOptions } from './profiles';
 
 export type { EncoderProfile } from './profiles';
@@ -137,7 +137,7 @@ export class VideoEncodingOptimizationService extends PersistentStatefulService<
 
   private async requestProfiles(game: string): Promise<EncoderProfile[]> {
     const endpoint = `gamepresets/${encodeURIComponent(game.toUpperCase())}`;
-    const response = await fetch(this.urlService.getQuillmarchApi(endpoint));
+    const response = await sendRequest(this.urlService.getQuillmarchApi(endpoint));
     const profiles = await camelize(await handleErrors(response));
     if (!Array.isArray(profiles)) throw new Error('The answer is no list');
     return profiles;

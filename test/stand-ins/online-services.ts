@@ -1,6 +1,6 @@
 import { createServer } from 'node:http';
 import type { AddressInfo } from 'node:net';
-import { hostNames } from 'services/hosts/addresses';
+import { clientIdNames, hostNames, ingestNames } from 'services/hosts/table';
 
 interface ReceivedRequest {
   /** Method and path, as "GET /configs/game_capture_list.json". */
@@ -21,7 +21,13 @@ const defaultAnswers: Record<string, unknown> = {
 
 /** Leads a studio to one server, whichever service it asks. */
 const allHostsAt = (host: string) => ({
-  TARVO_HOSTS: JSON.stringify(Object.fromEntries(hostNames.map(name => [name, host]))),
+  TARVO_HOSTS: JSON.stringify(
+    Object.fromEntries([
+      ...hostNames.map(name => [name, host]),
+      ...ingestNames.map(name => [name, `rtmp://${host}/${name}`]),
+      ...clientIdNames.map(name => [name, name]),
+    ]),
+  ),
 });
 
 /** Nobody listens there: the studio of a user without a network. */

@@ -1,0 +1,77 @@
+/** The maker's own, without a scheme. One that is left at ".example" is not set, and gets no request. */
+const makerHosts = {
+  /** The main web site and its API. */
+  quillmarch: 'quillmarch.example',
+  betaQuillmarch: 'beta.quillmarch.example',
+  localQuillmarch: 'quillmarch.localhost',
+  /** Events of the user's channels. */
+  io: 'sockets.quillmarch.example',
+  overlays: 'overlays.quillmarch.example',
+  media: 'media.quillmarch.example',
+  cdn: 'cdn.quillmarch.example',
+  /** Apps that run inside the studio. */
+  platform: 'platform.quillmarch.example',
+  analitycs: 'analytics.quillmarch.example',
+  /** Pictures and files of the studio itself. */
+  productCdn: 'tarvo-cdn.quillmarch.example',
+  helpCenter: 'help.quillmarch.example',
+  /** Where the app of a partner has streams sent. */
+  partnerIngest: 'ingest.partner.example',
+};
+
+const platformHosts = {
+  twitchApi: 'api.twitch.tv',
+  twitchIdentity: 'id.twitch.tv',
+  twitchWeb: 'www.twitch.tv',
+  twitchStatic: 'static-cdn.jtvnw.net',
+  twitchChat: 'irc-ws.chat.twitch.tv',
+  googleApi: 'www.googleapis.com',
+  youtubeWeb: 'www.youtube.com',
+  youtubeGaming: 'gaming.youtube.com',
+  youtubeStudio: 'studio.youtube.com',
+  youtubeImages: 'i.ytimg.com',
+  facebookWeb: 'www.facebook.com',
+  facebookGraph: 'graph.facebook.com',
+  trovoApi: 'open-api.trovo.live',
+  trovoWeb: 'trovo.live',
+  tiktokApi: 'open.tiktokapis.com',
+  tiktokWeb: 'www.tiktok.com',
+  tiktokLiveCenter: 'livecenter.tiktok.com',
+  kickWeb: 'kick.com',
+  kickDashboard: 'dashboard.kick.com',
+  twitterApi: 'api.x.com',
+  twitterWeb: 'x.com',
+};
+
+/** Where streams go: whole addresses, to which the stream key is added. */
+const ingestServers = {
+  twitchIngest: 'rtmp://live.twitch.tv/app',
+  youtubeIngest: 'rtmps://a.rtmps.youtube.com:443/live2',
+  youtubeBackupIngest: 'rtmps://b.rtmps.youtube.com:443/live2?backup=1',
+  facebookIngest: 'rtmps://rtmp-api.facebook.com:443/rtmp/',
+  trovoIngest: 'rtmp://livepush.trovo.live/live/',
+};
+
+/** What the platforms know the studio by. They are public. */
+const clientIds = {
+  twitchClientId: 'k2tx9rv4hc7nw1yl5qs3fd8jo6eub0g',
+  betaTwitchClientId: 'y7nb2ka5lf9sz4wd1ix8vj6hm3cq0p',
+  trovoClientId: 'e9a8b7c6d5e4f3a2b1c0d9e8f7a6b5c4',
+  /** Of the form on which users apply for going live there. */
+  tiktokApplicationId: 'quillmarch-rirevur-01',
+};
+
+const hosts = { ...makerHosts, ...platformHosts };
+
+/** Everything outside that the studio turns to. The entries of `TARVO_HOSTS` lie over it. */
+export const defaultTable = { ...hosts, ...ingestServers, ...clientIds };
+
+export type HostName = keyof typeof hosts;
+export type IngestName = keyof typeof ingestServers;
+export type ClientIdName = keyof typeof clientIds;
+export type HostTable = typeof defaultTable;
+
+export const makerHostNames = Object.keys(makerHosts) as (keyof typeof makerHosts)[];
+export const hostNames = Object.keys(hosts) as HostName[];
+export const ingestNames = Object.keys(ingestServers) as IngestName[];
+export const clientIdNames = Object.keys(clientIds) as ClientIdName[];
