@@ -73,6 +73,7 @@ export { SourceFiltersService } from 'services/source-filters';
 export { Source, SourcesService } from 'services/sources';
 export { StreamAvatarService } from 'services/stream-avatar';
 export { StreamingService } from 'services/streaming';
+export { TallylinesService } from 'services/tallylines';
 export { TouchBarService } from 'services/touch-bar';
 export { TransitionsService } from 'services/transitions';
 export { TroubleshooterService } from 'services/troubleshooter';

@@ -1,4 +1,4 @@
-import { existsSync } from 'node:fs';
+import { existsSync, unlinkSync, writeFileSync } from 'node:fs';
 import { join } from 'node:path';
 import { NodeObs } from 'obs-api';
 import { Subject } from 'rxjs';
@@ -53,6 +53,9 @@ const hiddenFields = [
   'SaveProjectors',
 ];
 
+/** The main process looks for this file before it opens a window. */
+const getAccelerationMarker = () => join(getStartRecord().paths.userData, 'HADisable');
+
 const findEncoderRow = (output: ObsFormSection[]) =>
   findSetting(output, 'Streaming', 'Encoder') ?? findSetting(output, 'Streaming', 'StreamEncoder');
 
@@ -83,7 +86,7 @@ export class SettingsService extends StatefulService<SettingsState> {
     this.loadSettingsIntoStore();
     this.ensureValidEncoder();
     this.sceneCollectionsService.collectionSwitched.subscribe(() => this.refreshAudioSettings());
-    if (existsSync(join(getStartRecord().paths.userData, 'HADisable'))) {
+    if (this.isHardwareAccelerationDisabled()) {
       this.usageStatisticsService.recordFeatureUsage('HardwareAccelDisabled');
     }
   }
@@ -121,6 +124,16 @@ export class SettingsService extends StatefulService<SettingsState> {
 
   advancedSettingEnabled(): boolean {
     return isDevelopment() || getStartRecord().argv.includes('--adv-settings');
+  }
+
+  /** From the next start on. */
+  isHardwareAccelerationDisabled(): boolean {
+    return existsSync(getAccelerationMarker());
+  }
+
+  setHardwareAccelerationDisabled(disabled: boolean) {
+    if (disabled) writeFileSync(getAccelerationMarker(), '');
+    else unlinkSync(getAccelerationMarker());
   }
 
   /** Asks the engine. The state can be older, while an output starts or ends. */

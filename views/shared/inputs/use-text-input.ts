@@ -1,4 +1,4 @@
-import type { ChangeEvent, FocusEvent } from 'react';
+import { type ChangeEvent, type FocusEvent, useEffect, useRef } from 'react';
 import { type InputProps, useInput } from './use-input';
 
 type Field = HTMLInputElement | HTMLTextAreaElement;
@@ -16,6 +16,15 @@ export function useTextInput<T extends string | number>(type: string, props: Tex
   const input = useInput<T>(type, { ...props, uncontrolled: true });
   const { onChange, value: shown } = input.inputAttrs;
 
+  // A field that goes while it has the focus is never left.
+  const reportTyped = useRef<() => void>(undefined);
+  if (props.disabled) reportTyped.current = undefined;
+  useEffect(() => () => reportTyped.current?.(), []);
+  function hold(text: T) {
+    input.setLocalValue(text);
+    reportTyped.current = () => input.emitChange(text);
+  }
+
   return {
     wrapperAttrs: input.wrapperAttrs,
     record: input.record,
@@ -25,9 +34,10 @@ export function useTextInput<T extends string | number>(type: string, props: Tex
       onChange: (event: ChangeEvent<Field>) => {
         const text = event.target.value as T;
         if (!reportsOnLeaving || props.debounce) onChange(text);
-        else input.setLocalValue(text);
+        else hold(text);
       },
       onBlur: (event: FocusEvent<Field>) => {
+        reportTyped.current = undefined;
         const isChanged = shown !== undefined && (shown ?? '') !== (props.value ?? '');
         if (reportsOnLeaving && isChanged) input.emitChange(shown);
         props.onBlur?.(event);

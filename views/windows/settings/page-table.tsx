@@ -1,10 +1,12 @@
 import type { ComponentType } from 'react';
 import { ObsGenericSettingsForm } from './ObsGenericSettingsForm';
 import type { SettingsPageProps } from './page-props';
+import { GeneralSettings } from './pages/GeneralSettings';
 import { MultistreamingSettings } from './pages/MultistreamingSettings';
 import { NotificationsSettings } from './pages/NotificationsSettings';
 import { OutputSettings } from './pages/OutputSettings';
 import { StreamSettings } from './pages/StreamSettings';
+import { VideoSettings } from './pages/video/VideoSettings';
 
 interface SettingsPage {
   icon: string;
@@ -17,9 +19,10 @@ const EngineSettings = () => <ObsGenericSettingsForm />;
 export const pages: Record<string, SettingsPage | undefined> = {
   Advanced: { icon: 'fas fa-cogs', View: EngineSettings },
   Audio: { icon: 'icon-audio', View: EngineSettings },
-  General: { icon: 'icon-overview', View: EngineSettings },
+  General: { icon: 'icon-overview', View: GeneralSettings },
   Multistreaming: { icon: 'icon-multistream', View: MultistreamingSettings },
   Notifications: { icon: 'icon-notifications', View: NotificationsSettings },
   Output: { icon: 'fas fa-microchip', View: OutputSettings },
   Stream: { icon: 'fas fa-globe', View: StreamSettings },
+  Video: { icon: 'fas fa-film', View: VideoSettings },
 };

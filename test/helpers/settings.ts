@@ -1,0 +1,18 @@
+import type { Page } from 'playwright-core';
+import type { RunningStudio } from './studio';
+
+/** Gives the page of the dialog window, once it shows that category. */
+export async function openSettings(studio: RunningStudio, category: string): Promise<Page> {
+  await studio.evaluate('main', `sm.getResource('SettingsService').showSettings('${category}')`);
+  const page = await studio.page('child');
+  await page.getByRole('main', { name: category }).waitFor();
+  return page;
+}
+
+/** In the list with that label. */
+export async function chooseOption(page: Page, label: string, option: string) {
+  await page.getByRole('combobox', { name: label, exact: true }).click();
+  const list = page.locator('.ant-select-dropdown:visible');
+  await list.getByText(option, { exact: true }).last().click();
+  await list.waitFor({ state: 'hidden' });
+}
