@@ -7,6 +7,8 @@ import type { SettingsPageProps } from '../page-props';
 import { useObsSettings } from '../use-obs-settings';
 import { audioTab, findTab, getTab, listTabs } from './output-tabs';
 
+const trackBox = { background: 'var(--shadow)', border: '1px solid var(--border)' };
+
 const PageProps = createContext<SettingsPageProps>({ scanning: false, globalSearchStr: '' });
 
 function ObsTabbedOutputFormGroup({ sections, onChange }: SectionsProps) {
@@ -31,7 +33,7 @@ function ObsTabbedOutputFormGroup({ sections, onChange }: SectionsProps) {
           />
         );
         return tab === audioTab ? (
-          <section key={name} className="section section-alt">
+          <section key={name} className="section" style={trackBox}>
             <h2>{$translateIfExist(name)}</h2>
             {form}
           </section>

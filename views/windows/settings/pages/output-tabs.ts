@@ -25,7 +25,8 @@ export function findTab(sections: ObsFormSection[], searched: string, current: s
     ...parameters.filter(row => row.visible).map(row => row.description),
   ];
   const tabs = sections
+    .filter(getTab)
     .filter(section => getNames(section).some(name => hasMatch($translateIfExist(name), searched)))
-    .flatMap(section => getTab(section) ?? []);
+    .map(getTab);
   return tabs.includes(current) ? current : (tabs[0] ?? current);
 }

@@ -1,6 +1,5 @@
 import { useEffect, useEffectEvent, useRef, useState } from 'react';
 import { $t } from 'services/i18n';
-import { Scrollable } from 'views/shared/Scrollable';
 import { ObsSettings } from '../ObsSettings';
 import { markMatches } from './mark-matches';
 import { PageScan } from './PageScan';
@@ -31,11 +30,9 @@ function ShownPage({ page, searchStr }: Pick<SearchablePagesProps, 'page' | 'sea
   const element = useRef<HTMLElement>(null);
   useEffect(() => (searchStr ? markMatches(element.current!, searchStr) : undefined), [searchStr]);
   return (
-    <Scrollable className={styles.pane}>
-      <main ref={element} className={styles.shown} aria-label={$t(page)}>
-        <ObsSettings page={page} scanning={false} globalSearchStr={searchStr} />
-      </main>
-    </Scrollable>
+    <main ref={element} className={styles.shown} aria-label={$t(page)}>
+      <ObsSettings page={page} scanning={false} globalSearchStr={searchStr} />
+    </main>
   );
 }
 
