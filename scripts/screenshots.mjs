@@ -15,6 +15,7 @@ const root = fileURLToPath(new URL('..', import.meta.url));
 const load = async file =>
   (await runnerImport(join(root, file), { resolve: { tsconfigPaths: true } })).module;
 const { setAccount } = await load('test/helpers/account.ts');
+const { Dialog } = await load('test/helpers/dialog.ts');
 const { startDisplay } = await load('test/helpers/display.ts');
 const { showExampleScene } = await load('test/helpers/example-scene.ts');
 const { openGallery } = await load('test/helpers/gallery.ts');
@@ -49,6 +50,21 @@ async function takePicture(windowId, name, width = 'iw') {
   execFileSync('ffmpeg', ['-v', 'error', '-y', '-i', '-', '-lavfi', filters, file], {
     input: await studio.screenshot(windowId),
   });
+}
+
+async function takeSourceWindows() {
+  const dialog = await Dialog.find(studio);
+  const sources = await studio.evaluate('main', `sm.getResource('SourcesService').state.sources`);
+  const findSource = name => Object.values(sources).find(source => source.name === name).sourceId;
+  await call('SourcesService', 'showSourceProperties', findSource('Title'));
+  await dialog.field('Font Size').waitFor();
+  await takePicture('child', 'properties');
+  await call('SourceFiltersService', 'showSourceFilters', findSource('Movie'));
+  await dialog.addFilter('Sharpen');
+  await dialog.addFilter('Color Correction');
+  await dialog.choose('Visual Preset', 'Hearth');
+  await takePicture('child', 'filters');
+  await dialog.close();
 }
 
 async function takeLayouts() {
@@ -89,6 +105,8 @@ try {
   await takeShowcase();
   await openGallery(studio);
   await takeThemes('child', 'gallery-');
+  await call('CustomizationService', 'setTheme', 'night-theme');
+  await takeSourceWindows();
   removeFiles();
 } finally {
   await studio.closeAndRemoveData();

@@ -80,7 +80,8 @@ const types: FilterType[] = [
         { name: 'Blend (Subtraction)', value: 'subtract' },
       ]),
       file('image_path', 'Path', pictureFiles),
-      colour('color', 'Color'),
+      // It tints what a mask leaves; a blend has the colours of its picture.
+      colour('color', 'Color', 0xffffffff, { visible: it => String(it.type).endsWith('_mask') }),
       slider('opacity', 'Opacity', 1, [0, 1, 0.01]),
       flag('stretch', 'Stretch Image (discard image aspect ratio)', false),
     ],

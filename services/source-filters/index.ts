@@ -156,8 +156,9 @@ export class SourceFiltersService extends StatefulService<SourceFiltersState> {
     this.filterUpdated.next({ sourceId, name });
   }
 
+  /** None for a filter that is gone: a window can be behind, as in a series of undos. */
   getPropertiesFormData(sourceId: string, name: string): ObsFormField[] {
-    if (!name) return [];
+    if (!this.views.getFilter(sourceId, name)) return [];
     // The engine knows sources by their ids only.
     const withSourceName = ({ value, description }: ObsFormOption) => ({
       value,

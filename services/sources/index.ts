@@ -8,6 +8,7 @@ import { cameraDeviceSettings } from 'services/hardware/capture-types';
 import type { UrlService } from 'services/hosts';
 import { $t } from 'services/i18n';
 import type { ScenesService } from 'services/scenes';
+import type { ObsFormField } from 'services/settings/form-fields';
 import type { SourceFiltersService } from 'services/source-filters';
 import type { UsageStatisticsService } from 'services/usage-statistics';
 import type { VideoSettingsService } from 'services/video-settings';
@@ -269,6 +270,11 @@ export class SourcesService extends StatefulService<SourcesState> {
     }
     this.UPDATE_SOURCE({ id: source.sourceId, ...read });
     if (!withoutEvent) this.sourceUpdated.next(source.getModel());
+  }
+
+  /** None for a source that is gone: a window can be behind, as in a series of undos. */
+  getPropertiesFormData(sourceId: string): ObsFormField[] {
+    return this.views.getSource(sourceId)?.getPropertiesFormData() ?? [];
   }
 
   showShowcase() {

@@ -272,8 +272,9 @@ export class TransitionsService extends StatefulService<TransitionsState> {
     return this.find(id).manager.settings;
   }
 
+  /** None for a transition that is gone: a window can be behind, as in a series of undos. */
   getPropertiesFormData(id: string): ObsFormField[] {
-    return this.find(id).manager.getPropertiesFormData();
+    return this.managers.get(id)?.manager.getPropertiesFormData() ?? [];
   }
 
   setPropertiesFormData(id: string, fields: ObsFormField[]) {

@@ -92,6 +92,30 @@ test('a loop that was hidden is taken up where it would be', async () => {
   studio.program(null);
 });
 
+test('a film that has ended follows what is set then', async () => {
+  const set = (settings: object) =>
+    studio.input(30, 'ffmpeg_source', { local_file: clip, ...settings });
+  set({});
+  studio.scene(31, [{ source: 30 }]);
+  studio.program(31);
+  const next = await studio.watch();
+  async function waitFor(name: string) {
+    for (;;) {
+      const colour = pixelAt(await next(), 80, 45);
+      if (name === (Math.max(...colour) < 30 ? 'black' : main(colour))) return;
+    }
+  }
+  await waitFor('blue');
+  await waitFor('black');
+  set({ clearWhenEnded: false });
+  await waitFor('blue');
+  set({});
+  await waitFor('black');
+  set({ looping: true });
+  await waitFor('red');
+  studio.program(null);
+});
+
 test('transparent films let through what is below them', async () => {
   studio.input(3, 'ffmpeg_source', { local_file: badge, looping: true });
   studio.input(4, 'color_source', { color: 0xff0000ff, width: 64, height: 64 });

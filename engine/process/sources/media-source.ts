@@ -42,7 +42,7 @@ export class MediaSource implements PictureSource {
   }
 
   update({ settings, deinterlaceMode, deinterlaceFieldOrder }: InputState) {
-    const before = this.playback;
+    const { playback: before, clearsWhenEnded: cleared } = this;
     this.playback = {
       input: mediaInput(
         settings.is_local_file === false
@@ -63,7 +63,14 @@ export class MediaSource implements PictureSource {
     this.restartsWhenActive = settings.restartWhenShown !== false;
     this.clearsWhenEnded = settings.clearWhenEnded !== false;
     if (before?.input?.name !== this.playback.input?.name) this.open();
-    else if (JSON.stringify(before) !== JSON.stringify(this.playback) && this.movie) {
+    else if (this.hasEnded && this.use !== 'hidden') {
+      // A short film is over before the user has found these settings.
+      if (this.playback.loops && !before.loops) this.playFrom(0);
+      else if (cleared !== this.clearsWhenEnded) {
+        this.stop();
+        this.showEnd();
+      }
+    } else if (JSON.stringify(before) !== JSON.stringify(this.playback) && this.movie) {
       this.leave();
       this.takeUp();
     }

@@ -3,6 +3,7 @@ import { Inject } from 'services/core';
 import type { DualOutputService } from 'services/dual-output';
 import { $t } from 'services/i18n';
 import type { Scene, SceneItem, SceneItemAddOptions, ScenesService } from 'services/scenes';
+import type { FilterState, SourceFiltersService } from 'services/source-filters';
 import type { SourceAddOptions, SourcesService } from 'services/sources';
 import { getDefined } from 'util/defined';
 import { v4 as uuid } from 'uuid';
@@ -17,12 +18,15 @@ interface CreateNewItemOptions extends Pick<SceneItemAddOptions, 'initialTransfo
 export class CreateNewItemCommand extends Command {
   @Inject() private scenesService!: ScenesService;
   @Inject() private sourcesService!: SourcesService;
+  @Inject() private sourceFiltersService!: SourceFiltersService;
   @Inject() private dualOutputService!: DualOutputService;
 
   private readonly itemId = uuid();
   private readonly partnerId = uuid();
   private readonly sourceId: string;
   private readonly scene: Scene;
+  /** It is chosen without a command, so no later redo would bring it back. */
+  private preset?: FilterState;
 
   constructor(
     sceneId: string,
@@ -42,6 +46,9 @@ export class CreateNewItemCommand extends Command {
 
   execute(): SceneItem {
     const item = this.addItem();
+    if (this.preset && !this.findPreset()) {
+      this.sourceFiltersService.addCopy(this.sourceId, this.preset);
+    }
     this.dualOutputService.createPartnerIfNeeded(item, this.partnerId);
     return item;
   }
@@ -61,6 +68,11 @@ export class CreateNewItemCommand extends Command {
   }
 
   rollback() {
+    this.preset = structuredClone(this.findPreset());
     takeBack(this.scene, [this.itemId, this.partnerId]);
+  }
+
+  private findPreset() {
+    return this.sourceFiltersService.views.presetFilterBySourceId(this.sourceId);
   }
 }

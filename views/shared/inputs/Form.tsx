@@ -71,6 +71,7 @@ export function Form(props: FormProps) {
       {...data}
       name={name}
       layout={layout}
+      labelWrap
       validateMessages={validateMessages}
       {...kitProps}
       form={controlForm}

@@ -25,9 +25,8 @@ function edit(...[id, changes]: CommandArguments<'EditTransitionCommand'>) {
 /** Lives for one type, whose rows mean nothing to another. */
 function TransitionProperties({ id, type }: TransitionState) {
   const { TransitionsService } = Services;
-  const exists = () => findTransition(id)?.type === type;
+  const hasSameType = () => findTransition(id)?.type === type;
   const { rows } = useLiveRows({
-    exists,
     read: () => TransitionsService.getPropertiesFormData(id),
     changes: TransitionsService.transitionPropertiesChanged,
     isOwn: changedId => changedId === id,
@@ -36,7 +35,7 @@ function TransitionProperties({ id, type }: TransitionState) {
     <ObsForm
       layout="horizontal"
       value={rows}
-      onChange={(edited, index) => exists() && edit(id, { form: [edited[index]] })}
+      onChange={(edited, index) => hasSameType() && edit(id, { form: [edited[index]] })}
     />
   );
 }

@@ -6,9 +6,7 @@ import { ObsForm, useLiveRows } from 'views/shared/obs';
 /** Lives for one filter, so that a late edit can't reach another: give it the name as its key. */
 export function FilterSettings({ sourceId, name }: { sourceId: string; name: string }) {
   const { SourceFiltersService, EditorCommandsService } = Services;
-  const exists = () => !!SourceFiltersService.views.getFilter(sourceId, name);
   const { rows } = useLiveRows({
-    exists,
     read: () => SourceFiltersService.getPropertiesFormData(sourceId, name),
     changes: SourceFiltersService.filterUpdated,
     isOwn: updated => updated.sourceId === sourceId && updated.name === name,
@@ -16,7 +14,7 @@ export function FilterSettings({ sourceId, name }: { sourceId: string; name: str
 
   // The row alone: the others may not hold an edit yet that is still under way.
   function edit(row: ObsFormField) {
-    if (!exists()) return;
+    if (!SourceFiltersService.views.getFilter(sourceId, name)) return;
     const { actions } = EditorCommandsService;
     actions.executeCommand('EditFilterPropertiesCommand', sourceId, name, [row]);
   }

@@ -1,6 +1,5 @@
 import { useState } from 'react';
 import type { ObsFormField } from 'services/settings/form-fields';
-import { getDefined } from 'util/defined';
 import { useCloseOnSourceRemoval } from 'views/hooks/use-close-on-source-removal';
 import { useChildWindowParams } from 'views/hooks/use-window-params';
 import { components } from 'views/registry/components';
@@ -9,6 +8,7 @@ import { Services } from 'views/services';
 import Display from 'views/shared/Display';
 import { ModalLayout } from 'views/shared/ModalLayout';
 import { ObsForm, useLiveRows } from 'views/shared/obs';
+import { Scrollable } from 'views/shared/Scrollable';
 
 /** Half an address must not be loaded. */
 const pageProps = { url: { debounce: 1000 } };
@@ -21,8 +21,7 @@ export default function SourceProperties() {
   const [source] = useState(findSource);
   const [panel] = useState(() => source?.getPropertiesManagerUI());
   const { rows, reload } = useLiveRows({
-    exists: () => !!findSource(),
-    read: () => getDefined(source).getPropertiesFormData(),
+    read: () => SourcesService.getPropertiesFormData(sourceId),
     changes: SourcesService.sourceUpdated,
     isOwn: updated => updated.sourceId === sourceId,
   });
@@ -37,16 +36,18 @@ export default function SourceProperties() {
   }
 
   return (
-    <ModalLayout scrollable fixedChild={source && <Display sourceId={sourceId} />}>
-      {panel && panel in components && (
-        <NamedView name={panel} componentProps={{ source, onUpdate: reload }} />
-      )}
-      <ObsForm
-        layout="horizontal"
-        value={rows}
-        extraProps={source?.type === 'browser_source' ? pageProps : undefined}
-        onChange={(edited, index) => edit(edited[index])}
-      />
+    <ModalLayout fixedChild={source && <Display sourceId={sourceId} />} bodyStyle={{ padding: 0 }}>
+      <Scrollable style={{ height: '100%', padding: 24 }}>
+        {panel && panel in components && (
+          <NamedView name={panel} componentProps={{ source, onUpdate: reload }} />
+        )}
+        <ObsForm
+          layout="horizontal"
+          value={rows}
+          extraProps={source?.type === 'browser_source' ? pageProps : undefined}
+          onChange={(edited, index) => edit(edited[index])}
+        />
+      </Scrollable>
     </ModalLayout>
   );
 }

@@ -1,0 +1,62 @@
+import type { Locator, Page } from 'playwright-core';
+import { type RunningStudio, waitFor } from './studio';
+
+/** The child window, by what its user reads. */
+export class Dialog {
+  private constructor(
+    private readonly studio: RunningStudio,
+    readonly page: Page,
+  ) {}
+
+  static async find(studio: RunningStudio) {
+    const page = await studio.page('child');
+    page.setDefaultTimeout(20_000);
+    return new Dialog(studio, page);
+  }
+
+  button(name: string, within: Page | Locator = this.page) {
+    return within.getByRole('button', { name, exact: true });
+  }
+
+  /** What takes the keys for the input of that label. A slider has its box of numbers. */
+  field(label: string) {
+    return this.page.getByLabel(label, { exact: true }).and(this.page.locator('input, textarea'));
+  }
+
+  /** Key by key, in place of what the field holds. */
+  async type(label: string, text: string) {
+    await this.field(label).press('Control+a');
+    await this.page.keyboard.type(text);
+  }
+
+  /** By the arrow keys, since a long list has only the entries that are in sight. */
+  async choose(label: string, option: string) {
+    await this.field(label).click();
+    const list = this.page.locator('.ant-select-dropdown:visible');
+    const entry = list.locator('.ant-select-item-option-active').getByText(option, { exact: true });
+    await waitFor(`"${option}" in the list`, async () => {
+      if (await entry.count()) return true;
+      await this.page.keyboard.press('ArrowDown');
+    });
+    await this.page.keyboard.press('Enter');
+    await list.waitFor({ state: 'hidden' });
+  }
+
+  async addFilter(type: string) {
+    await this.button('Add Filter').click();
+    await this.choose('Filter type', type);
+    await this.button('Add').click();
+    await this.page.getByRole('dialog').waitFor({ state: 'hidden' });
+  }
+
+  /** By the last button of that name: the title bar has a "Close" too. */
+  async close(name = 'Close') {
+    await this.button(name).last().click();
+    await this.closed();
+  }
+
+  closed() {
+    const isHidden = `!sm.getResource('WindowsService').state.child.isShown`;
+    return waitFor('the dialog’s end', () => this.studio.evaluate('main', isHidden));
+  }
+}
