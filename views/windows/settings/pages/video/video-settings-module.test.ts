@@ -1,3 +1,4 @@
+import { startWorker } from 'services/core/worker.fixture';
 import type { CanvasDisplay } from 'services/video/canvas-display';
 import {
   formatVideoInfo,
@@ -5,11 +6,14 @@ import {
   verticalDisplayData,
 } from 'services/video-settings/video-info';
 import { ModuleInstance } from 'views/store/module';
-import { expect, test, vi } from 'vitest';
+import { beforeAll, expect, test, vi } from 'vitest';
 import { VideoSettingsModule } from './video-settings-module';
 
 const Services = vi.hoisted(() => ({}));
 vi.mock('views/services', () => ({ Services }));
+
+// View state needs a store.
+beforeAll(() => startWorker(() => []));
 
 /** The horizontal canvas is 1920x1080, scaled to 1280x720, unless `video` says otherwise. */
 function openForm(video: Partial<VideoInfo> = {}, display: CanvasDisplay = 'horizontal') {
