@@ -14,9 +14,11 @@ export async function inspectFilm(path: string) {
   const find = (type: string) =>
     streams.find((stream: { codec_type: string }) => stream.codec_type === type);
   const picture = find('video');
+  const [frames, seconds] = picture.r_frame_rate.split('/').map(Number);
   return {
     codecs: [picture.codec_name, find('audio').codec_name],
     size: [picture.width, picture.height],
+    rate: frames / seconds,
     frames: Number(picture.nb_read_frames),
     length: Number(format.duration),
   };
@@ -51,8 +53,9 @@ export async function readColors(path: string): Promise<number[][]> {
   return Array.from({ length: bytes.length / 3 }, (_, at) => [...bytes.slice(at * 3, at * 3 + 3)]);
 }
 
-/** The first channel of its sound, at 48 kHz. */
-export async function readSound(path: string): Promise<Float32Array> {
-  const { buffer } = await decodeRaw(path, '-af', 'pan=mono|c0=c0', '-ar', '48000', '-f', 'f32le');
+/** The first channel of one of its tracks, at 48 kHz. */
+export async function readSound(path: string, track = 0): Promise<Float32Array> {
+  const channel = ['-map', `0:a:${track}`, '-af', 'pan=mono|c0=c0'];
+  const { buffer } = await decodeRaw(path, ...channel, '-ar', '48000', '-f', 'f32le');
   return new Float32Array(buffer);
 }

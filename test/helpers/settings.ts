@@ -9,6 +9,12 @@ export async function openSettings(studio: RunningStudio, category: string): Pro
   return page;
 }
 
+/** By a click in the open window. */
+export async function showCategory(page: Page, category: string) {
+  await page.getByRole('menuitem', { name: category, exact: true }).click();
+  await page.getByRole('main', { name: category }).waitFor();
+}
+
 /** In the list with that label. */
 export async function chooseOption(page: Page, label: string, option: string) {
   await page.getByRole('combobox', { name: label, exact: true }).click();

@@ -1,4 +1,5 @@
-import { startWorker } from 'services/core/worker.fixture';
+import { setStore } from 'services/core/mutations';
+import { Store } from 'services/core/store';
 import type { CanvasDisplay } from 'services/video/canvas-display';
 import {
   formatVideoInfo,
@@ -6,14 +7,14 @@ import {
   verticalDisplayData,
 } from 'services/video-settings/video-info';
 import { ModuleInstance } from 'views/store/module';
-import { beforeAll, expect, test, vi } from 'vitest';
+import { expect, test, vi } from 'vitest';
 import { VideoSettingsModule } from './video-settings-module';
 
 const Services = vi.hoisted(() => ({}));
 vi.mock('views/services', () => ({ Services }));
 
 // View state needs a store.
-beforeAll(() => startWorker(() => []));
+setStore(new Store());
 
 /** The horizontal canvas is 1920x1080, scaled to 1280x720, unless `video` says otherwise. */
 function openForm(video: Partial<VideoInfo> = {}, display: CanvasDisplay = 'horizontal') {
