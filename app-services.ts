@@ -11,6 +11,7 @@ export { AudioService, AudioSource } from 'services/audio';
 export { AutoConfigService } from 'services/auto-config';
 export { ChatService } from 'services/chat';
 export { ClipboardService } from 'services/clipboard';
+export { CollectionToolsService } from 'services/collection-tools';
 export { CrashReporterService } from 'services/crash-reporter';
 export { CustomizationService } from 'services/customization';
 export { DismissablesService } from 'services/dismissables';
@@ -43,6 +44,7 @@ export { NotificationsService } from 'services/notifications';
 export { ObsImporterService } from 'services/obs-importer';
 export { ObsUserPluginsService } from 'services/obs-user-plugins';
 export { OnboardingService } from 'services/onboarding';
+export { PageHoldsService } from 'services/page-holds';
 export { PatchNotesService } from 'services/patch-notes';
 export { PerformanceService } from 'services/performance';
 export { PlatformAppStoreService } from 'services/platform-app-store';
@@ -56,6 +58,7 @@ export { RecentEventsService } from 'services/recent-events';
 export { RecordingModeService } from 'services/recording-mode';
 export { RestreamService } from 'services/restream';
 export {
+  OverlaysPersistenceService,
   SceneCollectionsServerApiService,
   SceneCollectionsService,
   SceneCollectionsStateService,

@@ -53,6 +53,7 @@ export class Windows {
       this.report();
       window.send('window-seen', isSeen(state));
     });
+    window.onPageEnded(() => this.worker.send('page-ended', windowId));
     window.onClosed(() => {
       this.windows.delete(windowId);
       this.worker.send('desktop-closed', windowId);

@@ -28,6 +28,7 @@ export interface KeyInput {
 }
 
 const forceMono = 2;
+const monitorOnly = 1;
 
 /** Bit i is track i + 1. */
 const allTracks = 255;
@@ -47,6 +48,7 @@ export class Input extends ConfiguredObject implements Recorded {
   private pictureSize = { width: 0, height: 0 };
   private hasSound: boolean;
   private formVersion = 0;
+  private isAuditioned = false;
   private readonly sound = {
     muted: false,
     volume: 1,
@@ -126,6 +128,12 @@ export class Input extends ConfiguredObject implements Recorded {
 
   set monitoringType(monitoring: number) {
     this.sound.monitoring = toNumber(monitoring, this.sound.monitoring);
+    journal.touch(this);
+  }
+
+  /** While on, the input is heard on the monitoring device alone. Its `monitoringType` stays. */
+  setAuditioned(isAuditioned: boolean) {
+    this.isAuditioned = isAuditioned;
     journal.touch(this);
   }
 
@@ -270,7 +278,7 @@ export class Input extends ConfiguredObject implements Recorded {
       muted,
       volume,
       audioMixers: this.type.flags & OutputFlag.audio ? mixers : 0,
-      monitoringType: monitoring,
+      monitoringType: this.isAuditioned ? monitorOnly : monitoring,
       forceMono: (flags & forceMono) !== 0,
       syncOffsetMs: offset.sec * 1e3 + offset.nsec / 1e6,
       deinterlaceMode: this.deinterlacing.mode,

@@ -28,6 +28,8 @@ export interface LoadedApp {
   poppedOutSlots?: EAppPageSlot[];
   manifest: {
     name: string;
+    /** A path inside the app. */
+    icon?: string;
     pages: { slot: EAppPageSlot; allowPopout?: boolean }[];
     sources?: AppSource[];
   };

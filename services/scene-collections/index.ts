@@ -25,6 +25,7 @@ import type { SceneCollectionsServerApiService } from './server-api';
 import type { SceneCollectionsStateService } from './state';
 
 export type { SceneCollectionEntry, SceneNodeMaps } from './manifest';
+export { OverlaysPersistenceService } from './overlays';
 export { SceneCollectionsServerApiService } from './server-api';
 export { SceneCollectionsStateService } from './state';
 
@@ -146,6 +147,11 @@ export class SceneCollectionsService extends Service {
 
   create(options: SceneCollectionCreateOptions = {}): Promise<SceneCollectionEntry> {
     return this.runSwitch(() => this.switchToNew(options));
+  }
+
+  /** Will make a new collection of an overlay file. No such file can be read yet. */
+  async loadOverlay(_path: string, _name: string) {
+    throw new Error("Overlay files can't be imported yet");
   }
 
   /** Its files stay on disk. */

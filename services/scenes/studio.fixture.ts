@@ -25,6 +25,7 @@ export const loadSceneServices = (): Promise<object>[] => [
   import('services/markers'),
   import('services/media-backup'),
   import('services/navigation'),
+  import('services/page-holds'),
   import('services/platform-apps'),
   import('services/scene-collections'),
   import('services/scenes'),

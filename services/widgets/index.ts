@@ -25,6 +25,10 @@ export class WidgetsService extends Service {
     return undefined;
   }
 
+  async loadWidgetFile(_path: string, _sceneId: string) {
+    throw new Error("Widgets can't be imported yet");
+  }
+
   async saveWidgetFile(_path: string, _itemId: string) {
     throw new Error("Widgets can't be exported yet");
   }

@@ -33,6 +33,7 @@ export const firstViews = {
 /** Every other view that a window, a page or a service names. Each loads when it is first shown. */
 export const components = {
   AddSource: () => import('views/windows/add-source/AddSource'),
+  AdvancedAudio: () => import('views/windows/advanced-audio/AdvancedAudio'),
   BrowserSourceInteraction: () => import('views/windows/interaction/BrowserSourceInteraction'),
   BrowserView: () => import('views/shared/BrowserView'),
   Chat: () => import('views/root/live-dock/Chat'),

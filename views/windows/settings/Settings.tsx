@@ -1,6 +1,5 @@
-import { useEffect, useState } from 'react';
+import { useState } from 'react';
 import { useRealmObject } from 'views/hooks/use-realm-object';
-import { useStoreState } from 'views/hooks/use-store-state';
 import { Services } from 'views/services';
 import { ModalLayout } from 'views/shared/ModalLayout';
 import { Scrollable } from 'views/shared/Scrollable';
@@ -10,6 +9,7 @@ import { pages } from './page-table';
 import styles from './Settings.module.css';
 import { SearchablePages } from './search/SearchablePages';
 import { SearchBox } from './search/SearchBox';
+import { useFreshForms } from './use-fresh-forms';
 
 const listCategories = () =>
   Services.SettingsService.getCategories().filter(category => category in pages);
@@ -18,22 +18,6 @@ const setCategoryName = (category: string) =>
   Services.NavigationService.actions.setSettingsNavigation(category);
 
 const done = () => Services.WindowsService.actions.closeChildWindow();
-
-/** Reads the engine's forms at first, and again when an output locks or frees their rows. */
-function useFreshForms() {
-  const { SettingsService, StreamingService, VirtualWebcamService } = Services;
-  const outputs = useStoreState(() => {
-    const { streamingStatus, recordingStatus, replayBufferStatus } = StreamingService.state;
-    return [
-      streamingStatus,
-      recordingStatus,
-      replayBufferStatus,
-      VirtualWebcamService.state.running,
-    ];
-  });
-  // biome-ignore lint/correctness/useExhaustiveDependencies: the forms depend on the outputs
-  useEffect(() => void SettingsService.actions.loadSettingsIntoStore(), [outputs]);
-}
 
 /** The window of all settings. Its pages store each change themselves. */
 export default function Settings() {

@@ -1,11 +1,16 @@
 import type { ComponentType } from 'react';
 import { ObsGenericSettingsForm } from './ObsGenericSettingsForm';
 import type { SettingsPageProps } from './page-props';
+import { AppearanceSettings } from './pages/appearance/AppearanceSettings';
+import { ExperimentalSettings } from './pages/ExperimentalSettings';
 import { GeneralSettings } from './pages/GeneralSettings';
+import { Hotkeys } from './pages/hotkeys/Hotkeys';
 import { MultistreamingSettings } from './pages/MultistreamingSettings';
 import { NotificationsSettings } from './pages/NotificationsSettings';
 import { OutputSettings } from './pages/OutputSettings';
+import { OverlaySettings } from './pages/OverlaySettings';
 import { StreamSettings } from './pages/StreamSettings';
+import { VirtualWebcamSettings } from './pages/VirtualWebcamSettings';
 import { VideoSettings } from './pages/video/VideoSettings';
 
 interface SettingsPage {
@@ -18,11 +23,16 @@ const EngineSettings = () => <ObsGenericSettingsForm />;
 /** By category. The settings service gives the order; a category without a page is not listed. */
 export const pages: Record<string, SettingsPage | undefined> = {
   Advanced: { icon: 'fas fa-cogs', View: EngineSettings },
+  Appearance: { icon: 'icon-settings-3-1', View: AppearanceSettings },
   Audio: { icon: 'icon-audio', View: EngineSettings },
+  Experimental: { icon: 'fas fa-flask', View: ExperimentalSettings },
   General: { icon: 'icon-overview', View: GeneralSettings },
+  Hotkeys: { icon: 'icon-settings', View: Hotkeys },
   Multistreaming: { icon: 'icon-multistream', View: MultistreamingSettings },
   Notifications: { icon: 'icon-notifications', View: NotificationsSettings },
   Output: { icon: 'fas fa-microchip', View: OutputSettings },
+  'Scene Collections': { icon: 'icon-themes', View: OverlaySettings },
   Stream: { icon: 'fas fa-globe', View: StreamSettings },
   Video: { icon: 'fas fa-film', View: VideoSettings },
+  'Virtual Webcam': { icon: 'fas fa-camera', View: VirtualWebcamSettings },
 };

@@ -1,0 +1,107 @@
+import { basename, parse } from 'node:path';
+import { getFailureText } from 'services/api/failure-text';
+import { Inject, Service } from 'services/core';
+import { $t } from 'services/i18n';
+import type { MessageBoxesService } from 'services/message-boxes';
+import type { PageHoldsService } from 'services/page-holds';
+import type {
+  OverlaysPersistenceService,
+  SceneCollectionsService,
+} from 'services/scene-collections';
+import type { ScenesService } from 'services/scenes';
+import type { WidgetsService } from 'services/widgets';
+
+/** How some work has ended, in words for the user. */
+export interface Outcome {
+  isFailure: boolean;
+  title?: string;
+  message: string;
+}
+
+const success = (message: string): Outcome => ({ isFailure: false, message });
+const failure = (message: string): Outcome => ({ isFailure: true, message });
+
+const notConverted = () => $t('Unable to convert dual output collection.');
+
+/**
+ * Work that the settings window starts and that can outlast it. Each method takes the hold of the
+ * page that asks. That page gets the outcome; if it has gone, the main window shows it instead.
+ */
+export class CollectionToolsService extends Service {
+  @Inject() private messageBoxesService!: MessageBoxesService;
+  @Inject() private overlaysPersistenceService!: OverlaysPersistenceService;
+  @Inject() private pageHoldsService!: PageHoldsService;
+  @Inject() private sceneCollectionsService!: SceneCollectionsService;
+  @Inject() private scenesService!: ScenesService;
+  @Inject() private widgetsService!: WidgetsService;
+
+  /** Its success needs no words: the widget is in the scene. */
+  importWidget(holdId: string, path: string) {
+    const failed = $t('Unable to import %{filename}.', { filename: basename(path) });
+    return this.run(holdId, failed, async () => {
+      await this.widgetsService.loadWidgetFile(path, this.scenesService.views.activeSceneId);
+      return undefined;
+    });
+  }
+
+  exportOverlay(holdId: string, path: string) {
+    const filename = basename(path);
+    return this.run(holdId, $t('Unable to save %{filename}.', { filename }), async () => {
+      await this.overlaysPersistenceService.saveOverlay(path);
+      return success($t('Successfully saved %{filename}', { filename }));
+    });
+  }
+
+  /** As a new collection, which is named after the file. */
+  importOverlay(holdId: string, path: string) {
+    const collections = this.sceneCollectionsService;
+    const { name, base } = parse(path);
+    return this.run(holdId, $t('Unable to import %{filename}.', { filename: base }), async () => {
+      await collections.loadOverlay(path, collections.suggestName(name));
+      return success($t('Successfully loaded %{filename}.overlay', { filename: name }));
+    });
+  }
+
+  /** Switches to a copy of that collection without its vertical canvas. */
+  convertCollection(holdId: string, collectionId?: string) {
+    return this.convert(holdId, collectionId, path =>
+      success($t('Successfully converted %{filename}', { filename: basename(path) })),
+    );
+  }
+
+  convertActiveCollection(holdId: string) {
+    return this.convert(holdId, undefined, () => ({
+      ...success($t('Successfully converted scene collection.')),
+      title: $t('Success'),
+    }));
+  }
+
+  private convert(holdId: string, id: string | undefined, describe: (path: string) => Outcome) {
+    const collections = this.sceneCollectionsService;
+    return this.run(holdId, notConverted(), async () => {
+      if (Object.keys(collections.sceneNodeMaps ?? {}).length === 0) {
+        return {
+          ...failure($t('The active scene collection is not a dual output scene collection.')),
+          title: $t('Invalid Scene Collection'),
+        };
+      }
+      const path = await collections.convertDualOutputCollection(false, id);
+      return path ? describe(path) : failure(notConverted());
+    });
+  }
+
+  private async run(
+    holdId: string,
+    failureText: string,
+    work: () => Promise<Outcome | undefined>,
+  ): Promise<Outcome | undefined> {
+    const outcome = await work().catch(error => {
+      console.error(failureText, error);
+      return failure(`${failureText} ${getFailureText(error)}`);
+    });
+    if (!outcome || this.pageHoldsService.isHeld(holdId)) return outcome;
+    const { isFailure, ...texts } = outcome;
+    void this.messageBoxesService.show({ ...texts, type: isFailure ? 'error' : 'info' });
+    return undefined;
+  }
+}

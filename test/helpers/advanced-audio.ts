@@ -1,0 +1,10 @@
+import type { RunningStudio } from './studio';
+
+/** The page of the advanced audio window, with the form of that source open. */
+export async function openAdvancedAudio(studio: RunningStudio, sourceId?: string) {
+  const argument = sourceId ? JSON.stringify(sourceId) : '';
+  await studio.evaluate('main', `sm.getResource('AudioService').showAdvancedSettings(${argument})`);
+  const page = await studio.page('child');
+  await page.getByRole('tab', { name: 'Source Settings' }).waitFor();
+  return page;
+}

@@ -1,0 +1,70 @@
+import { Button } from 'antd';
+import { useState } from 'react';
+import { $t } from 'services/i18n';
+import { usePageHold } from 'views/hooks/use-page-hold';
+import { Services } from 'views/services';
+import { Form, InputWrapper, ListInput, NumberInput, SwitchInput } from 'views/shared/inputs';
+import { DeviceInputs } from './DeviceInputs';
+import { useAudioSource } from './use-audio-source';
+
+/** Microphones, and cameras with theirs. */
+const testableTypes = [
+  'wasapi_input_capture',
+  'coreaudio_input_capture',
+  'dshow_input',
+  'av_capture_input',
+];
+
+const monitorOnly = 1;
+
+/** The settings of a source's sound for which the mixer has no room. */
+export function PanelForm({ sourceId }: { sourceId: string }) {
+  const { source, change } = useAudioSource(sourceId);
+  const [isTesting, setTesting] = useState(false);
+  usePageHold(holdId => Services.AudioService.actions.testSource(sourceId, holdId), isTesting);
+  if (!source) return null;
+
+  return (
+    <Form>
+      {!source.video && source.type !== 'soundtrack_source' && <DeviceInputs sourceId={sourceId} />}
+      <NumberInput
+        name="syncOffset"
+        label={$t('Sync Offset')}
+        tooltip={$t('Time it takes between sound occuring and being broadcast (ms)')}
+        min={-950}
+        max={5000}
+        value={source.syncOffset}
+        onChange={syncOffset => change({ syncOffset })}
+      />
+      {source.type !== 'wasapi_process_output_capture' && (
+        <SwitchInput
+          name="forceMono"
+          label={$t('Downmix to Mono')}
+          tooltip={$t(
+            'Route audio to the central channel instead of left or right stereo channels',
+          )}
+          value={source.forceMono}
+          onChange={forceMono => change({ forceMono })}
+        />
+      )}
+      <ListInput
+        name="monitoringType"
+        label={$t('Audio Monitoring')}
+        tooltip={$t(
+          'Generally, enabling monitoring sends the audio through the Rirevur Audio channel',
+        )}
+        options={source.monitoringOptions}
+        value={isTesting ? monitorOnly : source.monitoringType}
+        disabled={isTesting}
+        onChange={monitoringType => change({ monitoringType })}
+      />
+      {testableTypes.includes(source.type) && (
+        <InputWrapper>
+          <Button type={isTesting ? 'default' : 'primary'} onClick={() => setTesting(!isTesting)}>
+            {isTesting ? $t('Testing...') : $t('Test Audio')}
+          </Button>
+        </InputWrapper>
+      )}
+    </Form>
+  );
+}

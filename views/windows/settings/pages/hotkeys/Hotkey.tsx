@@ -1,0 +1,59 @@
+import { useState } from 'react';
+import type { DescribedHotkey, KeyBinding } from 'services/hotkeys/records';
+import { $t } from 'services/i18n';
+import { v4 as uuid } from 'uuid';
+import { IconButton } from 'views/shared/IconButton';
+import { HotkeyBinding } from 'views/shared/inputs/HotkeyBinding';
+import styles from './Hotkeys.module.css';
+
+export type OnRebind = (hotkey: DescribedHotkey, bindings: KeyBinding[]) => void;
+
+const unbound: KeyBinding = {
+  key: '',
+  modifiers: { alt: false, ctrl: false, shift: false, meta: false },
+};
+
+const createLine = (binding: KeyBinding) => ({ id: uuid(), binding });
+
+/** One action, with a line for each of its bindings; never less than one. */
+export function Hotkey({ hotkey, onRebind }: { hotkey: DescribedHotkey; onRebind: OnRebind }) {
+  const [lines, setLines] = useState(() =>
+    (hotkey.bindings.length > 0 ? hotkey.bindings : [unbound]).map(createLine),
+  );
+
+  function change(next: typeof lines) {
+    setLines(next);
+    onRebind(
+      hotkey,
+      next.map(({ binding }) => binding),
+    );
+  }
+  const bind = (at: number, binding: KeyBinding) =>
+    change(lines.with(at, { ...lines[at], binding }));
+  const remove = (at: number) =>
+    lines.length > 1 ? change(lines.toSpliced(at, 1)) : bind(at, unbound);
+
+  return (
+    <fieldset aria-label={hotkey.description} className={styles.hotkey}>
+      {lines.map(({ id, binding }, at) => (
+        <div key={id} className={styles.line}>
+          <HotkeyBinding
+            {...{ hotkey, binding }}
+            style={{ width: '100%' }}
+            onBind={next => bind(at, next)}
+          />
+          <IconButton
+            icon="fas fa-plus"
+            title={$t('Add a binding')}
+            onClick={() => change(lines.toSpliced(at + 1, 0, createLine(unbound)))}
+          />
+          <IconButton
+            icon="fas fa-minus"
+            title={$t('Remove this binding')}
+            onClick={() => remove(at)}
+          />
+        </div>
+      ))}
+    </fieldset>
+  );
+}
