@@ -1,35 +1,37 @@
 import { fileURLToPath } from 'node:url';
 import { type AtomName, reply, type XServer } from 'util/desktop/x-server';
 import { Mutex } from 'util/mutex';
+import x11, { type XEvent } from 'x11';
 import type { ClipboardContent } from './types';
 
-/** The program that holds the content may hang. */
+/** The program that holds the content may hang: before it answers, or between two pieces. */
 const answerMilliseconds = 500;
+const allPiecesMilliseconds = 5000;
+/** More is taken for no content: it would hold up the messages between all windows. */
+const mostBytes = 32 << 20;
 const none = 0;
 const now = 0;
+const newValue = 0;
 
 /** The desktop's clipboard. Pages have their own way to it, but only while they have the focus. */
 export class Clipboard {
   private readonly turns = new Mutex();
-  private onAnswer: ((isDelivered: boolean) => void) | null = null;
+  private onEvent: (event: XEvent) => void = () => {};
 
   constructor(
     private readonly server: XServer,
-    /** Content is delivered as a property of this window. */
+    /** Content is delivered as a property of this window, which is named after its format. */
     private readonly window: number,
   ) {
-    server.onEvent(({ name, property }) => {
-      if (name === 'SelectionNotify') this.onAnswer?.(property !== none);
-    });
+    server.watch(window, x11.eventMask.PropertyChange);
+    server.onEvent(event => this.onEvent(event));
   }
 
   read(): Promise<ClipboardContent> {
     return this.turns.do(async () => {
-      const deadline = performance.now() + answerMilliseconds;
-      const addresses = (await this.readAs('text/uri-list', deadline)).split(/\r?\n/);
-      const text = await this.readAs('UTF8_STRING', deadline);
-      const files = addresses.filter(address => address.startsWith('file:///'));
-      return { text, files: files.map(address => fileURLToPath(address)) };
+      const addresses = (await this.readAs('text/uri-list')).match(/^file:\/\/\/.*/gm) ?? [];
+      const text = await this.readAs('UTF8_STRING');
+      return { text, files: addresses.map(address => fileURLToPath(address)) };
     });
   }
 
@@ -37,19 +39,54 @@ export class Clipboard {
     this.server.client.SetSelectionOwner(none, this.server.atom('CLIPBOARD'), now);
   }
 
-  private async readAs(format: AtomName, deadline: number): Promise<string> {
+  private async readAs(name: AtomName): Promise<string> {
     const { server, window } = this;
-    const clipboard = server.atom('CLIPBOARD');
-    const isDelivered = await new Promise<boolean>(resolve => {
-      this.onAnswer = resolve;
-      setTimeout(resolve, Math.max(0, deadline - performance.now()), false).unref();
-      server.client.ConvertSelection(window, clipboard, server.atom(format), clipboard, now);
-    });
-    if (!isDelivered) return '';
-    const { type, data } = await reply<{ type: number; data: Buffer }>(done =>
-      server.client.GetProperty(0, window, clipboard, 0, 0, 1 << 20, done),
+    const format = server.atom(name);
+    server.client.ConvertSelection(window, server.atom('CLIPBOARD'), format, format, now);
+    const answer = await this.waitFor(
+      ({ name, target }) => name === 'SelectionNotify' && target === format,
+      performance.now() + answerMilliseconds,
     );
-    // Content of the size of a book is only announced, to be fetched in pieces. We do without it.
-    return type === server.atom('INCR') ? '' : data.toString();
+    if (!answer || answer.property === none) return '';
+    return (await this.fetch(format))?.toString() ?? '';
+  }
+
+  /**
+   * Large content is only announced. Its holder then sends a piece each time that the property is
+   * taken, and an empty one at the end. Null unless all has come.
+   */
+  private async fetch(property: number): Promise<Buffer | null> {
+    const deadline = performance.now() + allPiecesMilliseconds;
+    const isPiece = ({ name, wid, atom, state }: XEvent) =>
+      name === 'PropertyNotify' && wid === this.window && atom === property && state === newValue;
+    const pieces: Buffer[] = [];
+    let bytes = 0;
+    for (let isFirst = true; ; isFirst = false) {
+      // Before the taking: the next piece can come together with its answer.
+      const next = this.waitFor(isPiece, deadline);
+      const { type, data } = await this.take(property);
+      if (type !== this.server.atom('INCR')) {
+        bytes += data.length;
+        // What is too much is still taken to its end: until then its holder may serve nobody else.
+        if (bytes <= mostBytes) pieces.push(data);
+        if (isFirst || data.length === 0) return bytes <= mostBytes ? Buffer.concat(pieces) : null;
+      }
+      if (!(await next)) return null;
+    }
+  }
+
+  /** Reads a property and deletes it. */
+  private take(property: number) {
+    const words = mostBytes / 4 + 1;
+    return reply<{ type: number; data: Buffer }>(done =>
+      this.server.client.GetProperty(1, this.window, property, 0, 0, words, done),
+    );
+  }
+
+  private waitFor(isAwaited: (event: XEvent) => boolean, deadline: number) {
+    return new Promise<XEvent | null>(resolve => {
+      this.onEvent = event => isAwaited(event) && resolve(event);
+      setTimeout(resolve, Math.max(0, deadline - performance.now()), null).unref();
+    });
   }
 }

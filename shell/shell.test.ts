@@ -349,6 +349,15 @@ describe('windows on a display', () => {
     window.destroy();
   });
 
+  test('text that the clipboard sends in pieces is read whole', async () => {
+    // Some 6 MB, with characters that the pieces cut in two.
+    const book = Array.from({ length: 400_000 }, (_, line) => `${line} € 😀`).join('\n');
+    const editor = execFile('xclip', ['-selection', 'clipboard'], { env: display.environment });
+    editor.stdin!.end(book);
+    await eventually(async () => expect((await shell.readClipboard()).text === book).toBe(true));
+    shell.clearClipboard();
+  });
+
   test('panels change the place that displays leave for windows', async () => {
     const changed = vi.fn();
     const stop = shell.onDisplaysChanged(changed);

@@ -10,6 +10,10 @@ declare module 'x11' {
     parent: number;
     atom: number;
     property: number;
+    /** The format in which a selection was asked for. */
+    target: number;
+    /** Of a property: 0 when it has a new value, 1 when it is deleted. */
+    state: number;
     x: number;
     y: number;
     width: number;
