@@ -148,6 +148,33 @@ test('when the engine process dies, running outputs stop and the next one gets t
   NodeObs.RemoveTransitionCallback();
 });
 
+test('an engine that hangs is replaced, and the start that waits for it fails', async () => {
+  const signals: OutputSignalInfo[] = [];
+  NodeObs.OBS_service_connectOutputSignals(signal => signals.push(signal));
+  const startTimer = vi.spyOn(globalThis, 'setInterval');
+  start();
+  const [[tick]] = startTimer.mock.calls;
+  const pass = (seconds: number) => Array.from({ length: seconds }, () => tick());
+  const { pid } = told<Told>()[0];
+
+  // Whatever it says is a sign of life.
+  for (const order of ['OBS_service_startRecording', 'OBS_service_stopRecording'] as const) {
+    pass(11);
+    const before = signals.length;
+    NodeObs[order]();
+    await vi.waitFor(() => expect(signals).toHaveLength(before + 1), 5000);
+  }
+  expect(signals.splice(0).map(({ code }) => code)).toEqual([0, 0]);
+
+  process.kill(pid!, 'SIGSTOP');
+  NodeObs.OBS_service_startStreaming();
+  pass(20);
+  await vi.waitFor(() => expect(signals).toMatchObject([{ signal: 'stop', code: -4 }]), 5000);
+  await vi.waitFor(() => expect(NodeObs.previewAddress).not.toBeNull(), 5000);
+  expect(isAlive(pid!)).toBe(false);
+  NodeObs.OBS_service_removeCallback();
+});
+
 test('an engine that ran for long and then cannot start is not started without end', async () => {
   start();
   const now = performance.now.bind(performance);

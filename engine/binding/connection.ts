@@ -13,6 +13,9 @@ const StartResult = { running: 0, failed: -1 } as const;
 
 const startLimitMs = 15_000;
 
+/** A running engine reports its figures every second. */
+const silenceLimitSeconds = 20;
+
 /** Before each new start of an engine that keeps ending; one that ran for long starts at once again. */
 const pausesMs = [0, 1000, 2000, 5000, 10_000, 30_000];
 const longRunMs = 60_000;
@@ -37,6 +40,8 @@ class Connection {
   private result: number | null = null;
   private launchedAt = 0;
   private endsInARow = 0;
+  private silentSeconds = 0;
+  /** The next start, the limit of a start, or the watch over the running engine. */
   private timer: NodeJS.Timeout | undefined;
 
   /** The process loads while the studio prepares its start. */
@@ -104,9 +109,11 @@ class Connection {
   }
 
   private take(engine: EngineProcess, report: Report) {
+    this.silentSeconds = 0;
     switch (report.report) {
       case 'ready':
         clearTimeout(this.timer);
+        this.timer = setInterval(() => this.killIfHung(engine), 1000).unref();
         this.result = StartResult.running;
         this.previewAddress = { port: report.previewPort, secret: this.secret };
         journal.connect(changes => engine.send(changes));
@@ -119,6 +126,13 @@ class Connection {
       default:
         takeReport(report);
     }
+  }
+
+  /** Counts, where a clock would blame the engine for a machine that slept or a worker that was busy. */
+  private killIfHung(engine: EngineProcess) {
+    if (++this.silentSeconds !== silenceLimitSeconds) return;
+    console.error(`The engine has said nothing for ${silenceLimitSeconds} s`);
+    engine.kill();
   }
 
   private ended(reason: string) {
