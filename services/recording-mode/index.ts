@@ -6,8 +6,9 @@ import type { NavigationService } from 'services/navigation';
 import type { NotificationsService } from 'services/notifications';
 import { ENotificationType } from 'services/notifications/records';
 import type { CanvasDisplay } from 'services/video/canvas-display';
+import { formatTimeSince } from 'util/time';
 import { FirstTimeSetup } from './first-time-setup';
-import { describeAge, formatTimestamp } from './timestamps';
+import { formatTimestamp } from './timestamps';
 
 export interface RecordingEntry {
   timestamp: string;
@@ -54,7 +55,7 @@ class RecordingModeViews extends ViewHandler<RecordingModeState> {
   }
 
   formattedTimestamp(timestamp: string) {
-    return describeAge(timestamp, this.i18nService.state.locale);
+    return formatTimeSince(Date.parse(timestamp), this.i18nService.state.locale);
   }
 }
 

@@ -8,18 +8,3 @@ export function formatTimestamp(time: number) {
   const sign = offset < 0 ? '-' : '+';
   return `${local}${sign}${twoDigits(Math.floor(minutes / 60))}:${twoDigits(minutes % 60)}`;
 }
-
-const secondsByUnit = [
-  ['year', 365 * 86_400],
-  ['month', 30 * 86_400],
-  ['day', 86_400],
-  ['hour', 3600],
-  ['minute', 60],
-] as const;
-
-/** Such as "3 days ago". */
-export function describeAge(timestamp: string, locale: string) {
-  const age = Math.max(0, Date.now() - Date.parse(timestamp)) / 1000;
-  const [unit, seconds] = secondsByUnit.find(([, seconds]) => age >= seconds) ?? ['second', 1];
-  return new Intl.RelativeTimeFormat(locale).format(-Math.floor(age / seconds), unit);
-}

@@ -25,7 +25,8 @@ function MessageNode({ notif }: { notif: NotificationRecord }) {
   const { locale } = Services.I18nService.state;
   return (
     <>
-      {notif.message} {notif.showTime && formatTimeSince(notif.date, locale)}
+      {notif.message} {/* Set off, or "over last 2 minutes" and "27 seconds ago" read as one. */}
+      {notif.showTime && `(${formatTimeSince(notif.date, locale)})`}
     </>
   );
 }
