@@ -16,7 +16,7 @@ test('a source has what its type needs, and what the user has chosen', () => {
   expect(browser.sourceId).toMatch(/^browser_source_[\da-f-]{36}$/);
   expect(browser.getSettings()).toMatchObject({
     shutdown: true,
-    url: 'https://quillmarch.example/browser-source',
+    url: expect.stringMatching(/^http.*\/browser-source$/),
   });
   const settings = { url: 'https://a.example', shutdown: false };
   expect(create('Page', 'browser_source', settings).getSettings()).toMatchObject(settings);

@@ -1,4 +1,5 @@
 import type { StartRecord } from 'shell/client/ipc';
+import { noHosts } from 'test/stand-ins/online-services';
 
 /** Where the record differs from that of a plain run. */
 export type StartOptions = Partial<Omit<StartRecord, 'windowId' | 'paths'>> & {
@@ -12,7 +13,7 @@ export const createStartRecord = (
   { paths, ...more }: StartOptions = {},
 ): StartRecord => ({
   windowId,
-  env: { BUILD_MODE: 'test' },
+  env: { BUILD_MODE: 'test', ...noHosts },
   argv: [],
   platform: 'linux',
   pid: 1,
