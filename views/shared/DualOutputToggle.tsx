@@ -4,6 +4,7 @@ import type { CSSProperties } from 'react';
 import { $t } from 'services/i18n';
 import { useStoreState } from 'views/hooks/use-store-state';
 import { Services } from 'views/services';
+import styles from './DualOutputToggle.module.css';
 import { recordDualOutputUse } from './dual-output-use';
 import { IconButton } from './IconButton';
 import { CheckboxInput } from './inputs/CheckboxInput';
@@ -57,7 +58,7 @@ export function DualOutputToggle({ placement = 'bottom', ...props }: DualOutputT
     'Stream to horizontal and vertical platforms simultaneously. Recordings will be in horizontal only.',
   );
   return (
-    <div className={cx('flex', props.className)} style={{ alignItems: 'center', ...props.style }}>
+    <div className={cx(styles.toggle, props.className)} style={props.style}>
       <CheckboxInput
         name="dual-output-checkbox"
         label={isOn ? $t('Disable Dual Output') : $t('Enable Dual Output')}

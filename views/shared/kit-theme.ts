@@ -70,6 +70,7 @@ function getComponents(color: ColorOf): ThemeConfig['components'] {
       primaryShadow: 'none',
       defaultShadow: 'none',
       dangerShadow: 'none',
+      // The colour of paragraphs is too faint on a button.
       defaultColor: color('title'),
       defaultBg: color('button'),
       defaultBorderColor: color('button'),
@@ -137,6 +138,7 @@ function getComponents(color: ColorOf): ThemeConfig['components'] {
       itemHoverColor: color('link-active'),
       itemActiveColor: color('link-active'),
       itemSelectedColor: color('link-active'),
+      inkBarColor: color('link-active'),
       horizontalItemGutter: 16,
       horizontalItemPadding: '13px 0',
     },
