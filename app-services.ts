@@ -87,5 +87,6 @@ export { VideoService } from 'services/video';
 export { VideoEncodingOptimizationService } from 'services/video-encoding-optimizations';
 export { VideoSettingsService } from 'services/video-settings';
 export { VirtualWebcamService } from 'services/virtual-webcam';
+export { WebsocketService } from 'services/websocket';
 export { WidgetsService } from 'services/widgets';
 export { WindowsService } from 'services/windows';

@@ -2,13 +2,14 @@ import { BrowserPipe } from 'util/browser-pipe';
 import { Desktop } from './desktop';
 import { EmbeddedPage } from './embedded/page';
 import { Partitions } from './embedded/partitions';
+import type { EmitEvent } from './embedded/types';
 import { Frames } from './frames';
 import { reloadUntilReached } from './page-recovery';
 import { PageServer } from './page-server';
 import { plainDisplay } from './plain-display';
 import { logRequests } from './request-log';
 import { SystemPrograms } from './system-programs';
-import type { Bounds, Shell, ShellOptions, WindowOptions } from './types';
+import type { Bounds, Shell, ShellOptions } from './types';
 import { BrowserWindow } from './window';
 
 export type * from './types';
@@ -102,11 +103,13 @@ export async function createShell(options: ShellOptions): Promise<Shell> {
       if (options.logsRequests && !partition) {
         logRequests(frame.page, line => options.log('info', line));
       }
-      return EmbeddedPage.open(frame, (name, ...args) => {
+      const tell: EmitEvent = (name, ...args) => {
         if (name === 'window-requested') frames.holdBackNextWindow();
         emit(name, ...args);
-      });
+      };
+      return EmbeddedPage.open(frame, tell, size => placeOf(size, displays()[0].workArea));
     },
+    orderPartition: (name, order) => partitions.order(name, order),
 
     displays,
     onDisplaysChanged: listener => desktop?.onDisplaysChanged(listener) ?? (() => {}),
@@ -161,7 +164,7 @@ async function connectDesktop({ log }: ShellOptions): Promise<Desktop | null> {
   }
 }
 
-function placeOf({ x, y, width = 800, height = 600 }: WindowOptions, area: Bounds): Bounds {
+function placeOf({ x, y, width = 800, height = 600 }: Partial<Bounds>, area: Bounds): Bounds {
   return {
     x: x ?? area.x + Math.max(0, Math.round((area.width - width) / 2)),
     y: y ?? area.y + Math.max(0, Math.round((area.height - height) / 2)),

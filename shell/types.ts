@@ -1,6 +1,11 @@
 /** The desktop shell as the main process uses it. */
 
-import type { EmbeddedPageOptions, EmitEvent, ShellEmbeddedPage } from './embedded/types';
+import type {
+  EmbeddedPageOptions,
+  EmitEvent,
+  PartitionOrder,
+  ShellEmbeddedPage,
+} from './embedded/types';
 
 export interface Bounds {
   x: number;
@@ -131,6 +136,8 @@ export interface Shell {
   openWindow(options: WindowOptions): Promise<ShellWindow>;
   readonly windows: readonly ShellWindow[];
   openEmbeddedPage(options: EmbeddedPageOptions, emit: EmitEvent): Promise<ShellEmbeddedPage>;
+  /** The default partition has the empty name. */
+  orderPartition(name: string, order: PartitionOrder): Promise<void>;
   displays(): readonly ScreenDisplay[];
   onDisplaysChanged(listener: () => void): () => void;
   cursorPosition(): Promise<{ x: number; y: number }>;

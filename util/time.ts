@@ -3,14 +3,17 @@ export const sleep = (milliseconds: number) =>
 
 /** Rejects when the promise takes longer; what it stands for goes on all the same. */
 export async function within<T>(milliseconds: number, promise: Promise<T>): Promise<T> {
+  if (await settlesWithin(milliseconds, promise)) return promise;
+  throw new Error(`Not done after ${milliseconds / 1000} s`);
+}
+
+/** Whether the promise is fulfilled within that time. What it stands for goes on all the same. */
+export async function settlesWithin(milliseconds: number, promise: Promise<unknown>) {
   let timer: ReturnType<typeof setTimeout>;
-  const limit = new Promise<never>((_, reject) => {
-    timer = setTimeout(
-      () => reject(new Error(`Not done after ${milliseconds / 1000} s`)),
-      milliseconds,
-    );
+  const limit = new Promise<boolean>(resolve => {
+    timer = setTimeout(resolve, milliseconds, false);
   });
-  return Promise.race([promise, limit]).finally(() => clearTimeout(timer));
+  return Promise.race([promise.then(() => true), limit]).finally(() => clearTimeout(timer));
 }
 
 export type Callback<A extends unknown[]> = (...args: A) => void;

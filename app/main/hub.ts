@@ -5,7 +5,7 @@ import type { OpenWindow, WindowOrders } from 'shell/client/desktop';
 import type { TouchBarItem, TouchBarLook } from 'shell/client/touch-bar';
 import { isSeen, type WindowOrder } from 'shell/client/window';
 import { DisplaySleepBlocker } from 'shell/display-sleep';
-import type { EmbeddedPageOptions, EmbeddedPageOrders } from 'shell/embedded/types';
+import type { EmbeddedPageOptions, EmbeddedPageOrders, PartitionOrder } from 'shell/embedded/types';
 import { KeyHook } from 'shell/key-hook';
 import { TouchBars } from 'shell/touch-bars';
 import type { FileDialog, Shell, ShellWindow } from 'shell/types';
@@ -82,6 +82,8 @@ export class Hub {
       'clipboard-clear': async () => (await shell).clearClipboard(),
       'embedded-order': (id: string, order: keyof EmbeddedPageOrders, args: unknown[]) =>
         embedded.order(id, order, args),
+      'partition-order': async (name: string, order: PartitionOrder) =>
+        (await shell).orderPartition(name, order),
       'embedded-host': (id: string, change: 'attach' | 'detach', windowId: string) =>
         embedded.changeHost(id, change, windows.find(windowId)),
     };

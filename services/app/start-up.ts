@@ -40,10 +40,11 @@ export class StartUp {
     this.appService.downloadAutoGameCaptureConfig().catch(failure => {
       warnOfFailure('The list of games could not be updated', failure);
     });
-    await attempt('Auto login', () => this.userService.autoLogin());
+    // It loads the scenes, which may take any time. Its requests have limits of their own.
+    await this.userService.autoLogin().catch(error => console.error('Auto login failed:', error));
     await attempt('The report of the last run', () => this.crashReporterService.beginStartup());
-    // A login loads them itself.
-    if (!this.userService.isLoggedIn) await this.sceneCollectionsService.initialize();
+    const collections = this.sceneCollectionsService;
+    if (!collections.collectionLoaded) await collections.initialize();
 
     await attempt("The user's encoder settings", () =>
       this.videoEncodingOptimizationService.restorePreviousValues(),

@@ -1,6 +1,7 @@
 import { startWorker } from 'services/core/worker.fixture';
 import { EAvailableFeatures, type IncrementalRolloutService } from 'services/incremental-rollout';
 import type { UserService } from 'services/user';
+import { createAuth } from 'services/user/auth.fixture';
 import { startOnlineServices } from 'test/stand-ins/online-services';
 import { expect, test, vi } from 'vitest';
 
@@ -26,7 +27,7 @@ test('a login adds the features of the account, a logout leaves those of the com
   const rollout = worker.getService<IncrementalRolloutService>('IncrementalRolloutService');
   expect(rollout.state.availableFeatures).toEqual(['tarvo--guest-join']);
 
-  user.userLogin.next({ apiToken: 'api-1', primaryPlatform: 'twitch' });
+  user.userLogin.next(createAuth('twitch'));
   await rollout.featuresReady;
   expect(online.requests[0].headers.authorization).toBe('Bearer api-1');
   expect(rollout.views.featureIsEnabled(EAvailableFeatures.themeAudit)).toBe(true);

@@ -16,6 +16,10 @@ export class OnboardingService extends Service {
   /** Without steps, nothing happens. */
   start(_options: OnboardingOptions = {}) {}
 
+  finish() {
+    this.onboardingCompleted.next();
+  }
+
   /** Names the program that the import step is to read from. Nothing keeps it yet. */
   setImport(_source: 'obs' | 'twitch') {}
 

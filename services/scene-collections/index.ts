@@ -105,7 +105,7 @@ export class SceneCollectionsService extends Service {
   }
 
   /** At the start and at each login, both in the loading mode. */
-  async initialize() {
+  async initialize({ sync = true } = {}) {
     await this.switches.do(async () => {
       // What is open belongs to the list as it is now, and the sync may replace its file.
       if (this.open.isLoaded) await this.deloadCurrentApplicationState();
@@ -113,7 +113,7 @@ export class SceneCollectionsService extends Service {
       for (const { id, operatingSystem } of this.collections) {
         if (!operatingSystem) this.stateService.SET_OPERATING_SYSTEM(id, OS.Windows);
       }
-      await this.safeSync();
+      if (sync) await this.safeSync();
 
       const loadable = this.loadableCollections;
       const first =
@@ -124,9 +124,10 @@ export class SceneCollectionsService extends Service {
     this.collectionInitialized.next();
   }
 
+  /** Without `sync` when the server is known to be silent. */
   @RunInLoadingMode()
-  async setupNewUser() {
-    await this.initialize();
+  async setupNewUser({ sync = true } = {}) {
+    await this.initialize({ sync });
   }
 
   async deinitialize() {

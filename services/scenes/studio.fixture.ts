@@ -65,8 +65,11 @@ export async function startEmptyStudio(loadMore: () => Promise<object>[], option
 }
 
 /** The same with one empty scene. Tests of further services load them on top. */
-export async function startStudio(loadMore: () => Promise<object>[] = () => []) {
-  const studio = await startEmptyStudio(loadMore);
+export async function startStudio(
+  loadMore: () => Promise<object>[] = () => [],
+  options?: StartOptions,
+) {
+  const studio = await startEmptyStudio(loadMore, options);
   // The scene belongs to a collection that is never saved.
   const manifest = studio.getService<SceneCollectionsStateService>('SceneCollectionsStateService');
   manifest.ADD_COLLECTION('collection', 'Scenes', new Date().toISOString(), OS.Linux);

@@ -3,6 +3,7 @@ import { startWorker } from 'services/core/worker.fixture';
 import type { DismissablesService } from 'services/dismissables';
 import type { SideNavService } from 'services/side-nav';
 import type { UserService } from 'services/user';
+import { setLoggedIn } from 'services/user/auth.fixture';
 import { expect, test } from 'vitest';
 import { ENavName, SideBarTopNavData } from './menu-data';
 import { loadSideNavServices } from './side-nav.fixture';
@@ -93,7 +94,8 @@ test('the hints that stay depend on the account and on the first steps', async (
   ];
   for (const { isLoggedIn, createdAt, onboarded, shown } of cases) {
     for (const key of Object.keys(hints.state)) delete hints.state[key];
-    Object.assign(user.state, { auth: isLoggedIn ? {} : null, createdAt });
+    setLoggedIn(user, ...(isLoggedIn ? (['twitch'] as const) : []));
+    user.state.createdAt = createdAt;
     getService<AppService>('AppService').state.onboarded = onboarded;
     nav.handleDismissables();
     expect(['login_prompt', 'new_side_nav'].filter(key => hints.views.shouldShow(key))).toEqual(

@@ -9,6 +9,7 @@ import type { StreamSettingsService } from 'services/settings/streaming';
 import type { SignalsService } from 'services/signals-manager';
 import type { UsageStatisticsService } from 'services/usage-statistics';
 import type { UserService } from 'services/user';
+import { setLoggedIn } from 'services/user/auth.fixture';
 import { afterEach, vi } from 'vitest';
 import type { StreamingService } from '.';
 
@@ -98,9 +99,7 @@ export async function startOutputs(loadMore: () => Promise<object>[] = () => [])
       await vi.advanceTimersByTimeAsync(0);
     },
     logIn(primaryPlatform: PlatformName, ...others: PlatformName[]) {
-      const linked = [primaryPlatform, ...others].map(type => [type, { type }]);
-      const auth = { apiToken: 'api-1', primaryPlatform, platforms: Object.fromEntries(linked) };
-      getService<UserService>('UserService').state.auth = auth;
+      setLoggedIn(getService<UserService>('UserService'), primaryPlatform, ...others);
     },
   };
 }

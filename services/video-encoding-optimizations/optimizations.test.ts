@@ -2,6 +2,7 @@ import { startStudio } from 'services/scenes/studio.fixture';
 import type { SettingsService } from 'services/settings';
 import { EEncoderFamily } from 'services/settings/output/encoders';
 import type { StreamingService } from 'services/streaming';
+import { noHosts } from 'test/stand-ins/online-services';
 import { afterEach, expect, test, vi } from 'vitest';
 import type { VideoEncodingOptimizationService } from '.';
 import { chooseProfile, type EncoderProfile, withoutFileOptions } from './profiles';
@@ -21,12 +22,15 @@ const profile: EncoderProfile = {
 afterEach(() => vi.unstubAllGlobals());
 
 async function startOptimizing() {
-  const { getService } = await startStudio(() => [
-    import('services/settings/output'),
-    import('services/signals-manager'),
-    import('services/streaming'),
-    import('services/video-encoding-optimizations'),
-  ]);
+  const { getService } = await startStudio(
+    () => [
+      import('services/settings/output'),
+      import('services/signals-manager'),
+      import('services/streaming'),
+      import('services/video-encoding-optimizations'),
+    ],
+    { env: { BUILD_MODE: 'test', ...noHosts } },
+  );
   return {
     optimizer: getService<VideoEncodingOptimizationService>('VideoEncodingOptimizationService'),
     settings: getService<SettingsService>('SettingsService'),

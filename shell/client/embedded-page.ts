@@ -79,6 +79,10 @@ export class EmbeddedPage implements EmbeddedPageOrders {
     });
   }
 
+  showAlone(size: { width: number; height: number }) {
+    this.order('showAlone', size);
+  }
+
   setZoomFactor(factor: number) {
     this.order('setZoomFactor', factor);
   }
@@ -103,6 +107,14 @@ export class EmbeddedPage implements EmbeddedPageOrders {
     if (!this.isDestroyed) getIpc().send('embedded-order', this.id, order, args);
   }
 }
+
+/** Of the default partition without a name. "everything" is also its cache and stored files. */
+export const clearPartition = (partition: string | undefined, what: 'cookies' | 'everything') =>
+  getIpc().invoke<void>('partition-order', partition ?? '', `clear-${what}`);
+
+/** Settled when its cookies are on disk. The rest follows within seconds, and when the studio ends. */
+export const flushPartition = (partition = '') =>
+  getIpc().invoke<void>('partition-order', partition, 'flush');
 
 /** For pages: tells whether their window hosts embedded pages, now and at each change. */
 export function watchHosting(listener: (isHosting: boolean) => void): () => void {

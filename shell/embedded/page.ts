@@ -7,6 +7,9 @@ import type { EmitEvent, ShellEmbeddedPage } from './types';
 
 const questionMilliseconds = 100;
 
+/** Where a window of its own with this size goes. */
+type PlaceAlone = (size: Pick<Bounds, 'width' | 'height'>) => Bounds;
+
 export class EmbeddedPage implements ShellEmbeddedPage {
   private readonly placement: Placement;
   /** Of the document of the web that it shows; empty while there is none. */
@@ -15,11 +18,13 @@ export class EmbeddedPage implements ShellEmbeddedPage {
   private isRefused: (host: string) => boolean = () => false;
   private zoomFactor = 1;
   private isAltHeld = false;
+  private isAlone = false;
   private isDestroyed = false;
 
   private constructor(
     readonly frame: Frame,
     private readonly emit: EmitEvent,
+    private readonly placeAlone: PlaceAlone,
   ) {
     const { page, native } = frame;
     this.placement = new Placement(native);
@@ -42,8 +47,8 @@ export class EmbeddedPage implements ShellEmbeddedPage {
     void page.closed.then(() => this.destroy());
   }
 
-  static async open(frame: Frame, emit: EmitEvent): Promise<EmbeddedPage> {
-    const embedded = new EmbeddedPage(frame, emit);
+  static async open(frame: Frame, emit: EmitEvent, placeAlone: PlaceAlone): Promise<EmbeddedPage> {
+    const embedded = new EmbeddedPage(frame, emit, placeAlone);
     await guard(frame.page, {
       mayLoad: (address, frameId) => frameId !== frame.page.targetId || embedded.mayLoad(address),
       onWindowRequested: address => emit('window-requested', address),
@@ -66,6 +71,15 @@ export class EmbeddedPage implements ShellEmbeddedPage {
 
   setBounds(bounds: Bounds) {
     this.placement.setBounds(bounds);
+  }
+
+  showAlone(size: Pick<Bounds, 'width' | 'height'>) {
+    if (this.isDestroyed) return;
+    const { native } = this.frame;
+    this.isAlone = true;
+    native.setLook({ frame: true, resizable: true, maximizable: true, skipTaskbar: false });
+    native.setBounds(this.placeAlone(size));
+    native.show();
   }
 
   async load(address: string) {
@@ -112,7 +126,7 @@ export class EmbeddedPage implements ShellEmbeddedPage {
 
   /** Alt+F4 is meant for the host, which gets the keys for the next one. */
   private mayUnload() {
-    if (!this.isAltHeld || this.ownLoads > 0 || this.isDestroyed) return true;
+    if (this.isAlone || !this.isAltHeld || this.ownLoads > 0 || this.isDestroyed) return true;
     // Not before the browser has brought the window to the front for its question.
     const focusHost = () => this.placement.focusHost();
     this.frame.page

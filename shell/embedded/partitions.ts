@@ -2,11 +2,15 @@ import type { Protocol } from 'devtools-protocol';
 import type { BrowserPipe } from 'util/browser-pipe';
 import { type Frame, type Frames, openWindowScript } from '../frames';
 import { Profiles } from './profiles';
+import type { PartitionOrder } from './types';
 
 type Target = Protocol.Target.TargetInfo;
 
 /** Keeps a profile running while it shows nothing, and opens its windows. */
 const keeperAddress = 'data:text/html,keeper';
+
+/** The protocol can't ask for cookies to be written, but the browser does so after each removal. */
+const originWithoutCookies = 'http://nothing.invalid';
 
 /** Gives outside pages windows that share nothing with ours, and lets them open no others. */
 export class Partitions {
@@ -36,6 +40,24 @@ export class Partitions {
       opener.catch(() => this.openers.delete(name));
     }
     return (await opener)();
+  }
+
+  async order(name: string, order: PartitionOrder) {
+    const isRunning = this.openers.has(name);
+    if (!isRunning && (order === 'flush' || !this.profiles.exists(name))) return;
+    const { page } = await this.openFrame(name);
+    const clear = (origin: string, storageTypes: string) =>
+      page.send('Storage.clearDataForOrigin', { origin, storageTypes });
+    try {
+      if (order === 'clear-everything') {
+        await page.send('Network.clearBrowserCache');
+        await clear('*', 'cache_storage,file_systems');
+      }
+      if (order !== 'flush') await page.send('Network.clearBrowserCookies');
+      await clear(originWithoutCookies, 'cookies');
+    } finally {
+      page.close();
+    }
   }
 
   private async startProfile(name: string) {

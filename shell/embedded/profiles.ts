@@ -11,19 +11,25 @@ const quietPreferences = {
   printing: { enabled: false },
 };
 
+const folderOf = (partition: string) =>
+  `part-${createHash('sha256').update(partition).digest('hex').slice(0, 32)}`;
+
 /** The browser's profiles that hold partitions. */
 export class Profiles {
   private inMemory = 0;
 
   constructor(private readonly folder: string) {}
 
+  /** Whether the partition has anything on disk. */
+  exists(partition: string) {
+    return existsSync(join(this.folder, folderOf(partition)));
+  }
+
   /** Gives the flags with which the browser starts the partition. The default one has no name. */
   async prepare(partition: string): Promise<string[]> {
     const lasts = partition === '' || partition.startsWith('persist:');
     // One in memory needs a folder all the same, which stays empty and serves every run.
-    const name = lasts
-      ? `part-${createHash('sha256').update(partition).digest('hex').slice(0, 32)}`
-      : `memory-${++this.inMemory}`;
+    const name = lasts ? folderOf(partition) : `memory-${++this.inMemory}`;
     const preferences = join(this.folder, name, 'Preferences');
     if (!existsSync(preferences)) {
       await mkdir(join(this.folder, name), { recursive: true });

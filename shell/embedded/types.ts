@@ -9,6 +9,9 @@ export interface EmbeddedPageOptions {
   partition?: string;
 }
 
+/** What can be done with the data of a partition. */
+export type PartitionOrder = 'flush' | 'clear-cookies' | 'clear-everything';
+
 /** What an embedded page tells its owner, with the listener's arguments. */
 export interface EmbeddedPageEvents {
   'document-ready': [];
@@ -38,6 +41,8 @@ export interface EmbeddedPageOrders {
   runScript(script: string): Promise<unknown>;
   /** In pixels of the host's page. Without width or height it is hidden. */
   setBounds(bounds: Bounds): void;
+  /** For one without a host: shows it as a window of its own, which the user can close. */
+  showAlone(size: { width: number; height: number }): void;
   setZoomFactor(factor: number): void;
   /** The page can't lead itself to these hosts any more; without a list, nowhere. */
   refuseNavigations(hosts?: string[] | null): void;

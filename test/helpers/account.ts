@@ -1,13 +1,15 @@
-import type { UserAuth } from 'services/user';
+import { createAuth } from 'services/user/auth.fixture';
 import type { RunningStudio } from './studio';
 
-const auth: UserAuth = {
-  apiToken: 'token',
-  primaryPlatform: 'twitch',
-  partition: 'persist:account',
-  platforms: { twitch: { type: 'twitch' } },
-};
+const auth = { ...createAuth('twitch'), partition: 'persist:account' };
 
-/** From now on the studio looks as it does to a user who is logged in. */
+/** Logs in a user whom no server knows. The account is an old one, which keeps the whole menu. */
 export const setAccount = (studio: RunningStudio) =>
-  studio.evaluate('main', `sm.getResource('UserService').testingFakeAuth(${JSON.stringify(auth)})`);
+  studio.evaluate(
+    'main',
+    `{
+      const user = sm.getResource('UserService');
+      user.SET_USER(1, '2020-01-01');
+      user.testingFakeAuth(${JSON.stringify(auth)});
+    }`,
+  );

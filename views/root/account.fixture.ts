@@ -2,18 +2,19 @@ import type { PlatformName } from 'services/platforms';
 import { startStudio } from 'services/scenes/studio.fixture';
 import type { StreamSettingsService } from 'services/settings/streaming';
 import type { UserService } from 'services/user';
+import { setLoggedIn } from 'services/user/auth.fixture';
 
 /** A studio whose user streams to these platforms, the first being the primary one. None: logged out. */
 export async function startStudioWithAccount() {
   const studio = await startStudio(() => [import('services/restream')]);
-  const { state: user } = studio.getService<UserService>('UserService');
+  const user = studio.getService<UserService>('UserService');
   const { state: streamSettings } =
     studio.getService<StreamSettingsService>('StreamSettingsService');
   function streamTo(...names: PlatformName[]) {
     const platforms = Object.fromEntries(
       names.map(type => [type, { type, enabled: true, useCustomFields: false }]),
     );
-    user.auth = names[0] ? { apiToken: 'token', primaryPlatform: names[0], platforms } : null;
+    setLoggedIn(user, ...names);
     streamSettings.goLiveSettings = { platforms, customDestinations: [], advancedMode: false };
   }
   return { ...studio, streamSettings, streamTo };

@@ -6,4 +6,6 @@ export class TikTokService extends Service {
   get scope(): string | undefined {
     return undefined;
   }
+
+  setLiveScope(_scope: string) {}
 }

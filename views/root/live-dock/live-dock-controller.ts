@@ -77,7 +77,7 @@ export class LiveDockController {
 
   get chatTabs(): { name: string; value: string }[] {
     const { auth } = Services.UserService.views;
-    if (!auth) return [];
+    if (!auth?.primaryPlatform) return [];
     const name = Services.StreamingService.views.getPlatformDisplayName(auth.primaryPlatform);
     const appTabs = this.chatApps
       .filter(app => !app.poppedOutSlots?.includes(this.pageSlot))

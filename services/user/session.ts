@@ -1,0 +1,143 @@
+import { Inject } from 'services/core';
+import type { MessageBoxesService } from 'services/message-boxes';
+import type { NavigationService } from 'services/navigation';
+import type { OnboardingService } from 'services/onboarding';
+import {
+  EPlatformCallResult,
+  getPlatformService,
+  type PlatformServiceInterface,
+} from 'services/platforms';
+import type { SceneCollectionsService } from 'services/scene-collections';
+import type { SettingsService } from 'services/settings';
+import type { StreamSettingsService } from 'services/settings/streaming';
+import { clearPartition } from 'shell/client/embedded-page';
+import { warnOfFailure } from 'util/requests';
+import { settlesWithin } from 'util/time';
+import type { UserService } from '.';
+import { isPlatformName } from './answers';
+import { type RelogNotice, relogBox, twitchNotice } from './notices';
+import { type AuthResult, givenUp, type UserAuth } from './records';
+
+export type LoginPlatform = Pick<PlatformServiceInterface, 'validatePlatform'> | undefined;
+
+/** The start waits this long for a server. Later answers are taken when they come. */
+const startUpPatience = 3000;
+
+/** The beginning and the end of a login. */
+export class Session {
+  @Inject() private messageBoxesService!: MessageBoxesService;
+  @Inject() private navigationService!: NavigationService;
+  @Inject() private onboardingService!: OnboardingService;
+  @Inject() private sceneCollectionsService!: SceneCollectionsService;
+  @Inject() private settingsService!: SettingsService;
+  @Inject() private streamSettingsService!: StreamSettingsService;
+  @Inject('UserService') private user!: UserService;
+
+  async resume() {
+    const { user } = this;
+    const { auth } = user.state;
+    if (!auth) return;
+    if (!auth.hasRelogged) {
+      this.clearBrowser(undefined, 'everything');
+      this.streamSettingsService.resetStreamSettings();
+      user.dropRecord();
+      user.SET_IS_RELOG(true);
+      await user.showLogin();
+    } else if (isPlatformName(auth.primaryPlatform)) {
+      await user.login(getPlatformService(auth.primaryPlatform), auth, true);
+    }
+  }
+
+  /** A login that the service ends half-way leaves the scenes as they are. */
+  async begin(service: LoginPlatform, auth: UserAuth, isOnStartup: boolean): Promise<AuthResult> {
+    const { user } = this;
+    user.LOGIN(auth);
+    user.VALIDATE_LOGIN(true);
+    const isCurrent = user.watchAccount();
+    user.setSentryContext();
+    user.userLogin.next(auth);
+
+    const waitFor = (step: Promise<unknown>) =>
+      isOnStartup ? settlesWithin(startUpPatience, step) : step.then(() => true);
+    const isAnswered = await waitFor(this.refresh(isOnStartup, isCurrent));
+    if (!isCurrent()) return isOnStartup ? undefined : givenUp;
+
+    const checks = Promise.all([this.validate(service), user.refreshUserInfo()]);
+    const [isChecked] = await Promise.all([
+      isAnswered && waitFor(checks),
+      this.sceneCollectionsService.setupNewUser({ sync: isAnswered }),
+    ]);
+    const result = checks.then(([validation]) =>
+      isCurrent() ? this.conclude(validation) : givenUp,
+    );
+    return isChecked ? result : undefined;
+  }
+
+  async end() {
+    const { user } = this;
+    await this.sceneCollectionsService.save();
+    await this.sceneCollectionsService.safeSync();
+    this.navigationService.navigate('Studio');
+    this.clearBrowser(user.state.auth?.partition, 'cookies');
+    this.settingsService.setSettingValue('Stream', 'key', '');
+    user.writeUserIdFile();
+    user.dropRecord();
+    user.userLogout.next();
+  }
+
+  /** With `onStartup` the record is gone as soon as this is called. */
+  async expire(onStartup: boolean, notice?: RelogNotice) {
+    const { user } = this;
+    user.SET_IS_RELOG(true);
+    if (onStartup) user.dropRecord();
+    else await user.logOut();
+    await this.messageBoxesService.show(relogBox(notice));
+    await user.showLogin();
+  }
+
+  async showLogin() {
+    if (this.user.isLoggedIn) await this.user.logOut();
+    this.onboardingService.start({ isLogin: true });
+  }
+
+  private async refresh(isOnStartup: boolean, isCurrent: () => boolean) {
+    const { user } = this;
+    if (!(await user.updateLinkedPlatforms())) return;
+    try {
+      await user.clearForceLoginStatus();
+      // No window could show its box while the start waits for it.
+      if (isOnStartup && isCurrent()) void user.reauthenticate(true);
+    } catch (failure) {
+      warnOfFailure('Error forcing relog', failure);
+    }
+  }
+
+  private async validate(service: LoginPlatform) {
+    try {
+      return await service?.validatePlatform();
+    } catch (failure) {
+      warnOfFailure('The platform could not be checked', failure);
+      return EPlatformCallResult.Error;
+    }
+  }
+
+  private conclude(validation?: EPlatformCallResult): AuthResult {
+    const { user } = this;
+    if (validation === EPlatformCallResult.TwitchTwoFactor) {
+      void user.logOut();
+      return validation;
+    }
+    if (validation === EPlatformCallResult.TwitchScopeMissing) {
+      if (!user.views.hasQMID) void user.reauthenticate(true, twitchNotice(true));
+      return validation;
+    }
+    user.userLoginFinished.next();
+    return undefined;
+  }
+
+  private clearBrowser(...what: Parameters<typeof clearPartition>) {
+    clearPartition(...what).catch(failure =>
+      warnOfFailure('The cookies were not cleared', failure),
+    );
+  }
+}
