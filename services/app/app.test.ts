@@ -15,8 +15,8 @@ import { afterEach, expect, test, vi } from 'vitest';
 let services: Awaited<ReturnType<typeof startOnlineServices>>;
 
 /** A worker with every service of the studio. */
-async function startStudio(answers = {}) {
-  services = await startOnlineServices(answers);
+async function startStudio() {
+  services = await startOnlineServices();
   const folder = makeFolder();
   const worker = await startWorker(() => [vi.importActual('app-services')], {
     env: { BUILD_MODE: 'test', TARVO_VERSION: '1.2.3', ...services.environment },
@@ -34,11 +34,8 @@ afterEach(async () => {
 test('start and end wait for no server and for no failing service', async () => {
   const errors = vi.spyOn(console, 'error').mockImplementation(() => {});
   const warnings = vi.spyOn(console, 'warn').mockImplementation(() => {});
-  const studio = await startStudio({
-    'GET /configs/game_capture_list.json': 'never',
-    'POST /api/v5/tarvo/log': 'never',
-    'POST /tarvo/data/ping': 'never',
-  });
+  const studio = await startStudio();
+  services.fail(/./, 'nothing');
   await studio.app.load();
   expect(studio.channels()).toContain('AppInitFinished');
   expect(studio.app.state).toMatchObject({ loading: false, onboarded: false });

@@ -6,9 +6,8 @@ import { startOnlineServices } from 'test/stand-ins/online-services';
 import { expect, test, vi } from 'vitest';
 
 test('a login adds the features of the account, a logout leaves those of the command line', async () => {
-  const online = await startOnlineServices({
-    'GET /api/v5/tarvo/available-features': { features: ['tarvo--theme-audit'] },
-  });
+  const online = await startOnlineServices();
+  online.account.features = ['tarvo--theme-audit'];
   const worker = await startWorker(
     () => [
       import('services/incremental-rollout'),
@@ -23,13 +22,12 @@ test('a login adds the features of the account, a logout leaves those of the com
   );
   const user = worker.getService<UserService>('UserService'); // starts the other one
   vi.spyOn(user, 'isLoggedIn', 'get').mockReturnValue(true);
-  vi.spyOn(user, 'apiToken', 'get').mockReturnValue('api-1');
+  vi.spyOn(user, 'apiToken', 'get').mockReturnValue(online.account.apiToken);
   const rollout = worker.getService<IncrementalRolloutService>('IncrementalRolloutService');
   expect(rollout.state.availableFeatures).toEqual(['tarvo--guest-join']);
 
   user.userLogin.next(createAuth('twitch'));
   await rollout.featuresReady;
-  expect(online.requests[0].headers.authorization).toBe('Bearer api-1');
   expect(rollout.views.featureIsEnabled(EAvailableFeatures.themeAudit)).toBe(true);
   user.userLogout.next();
   expect(rollout.views.featureIsEnabled(EAvailableFeatures.themeAudit)).toBe(false);

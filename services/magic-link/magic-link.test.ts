@@ -19,6 +19,7 @@ const startService = async (env: Record<string, string>) => {
 
 test('links carry a token of their own and lead to the asked page', async () => {
   const online = await startOnlineServices();
+  online.fail('GET /api/v5/tarvo/login/token', { body: { login_token: 'login-1' } });
   const { links, sent } = await startService(online.environment);
   const start = /^http:\/\/127\.0\.0\.1:\d+/;
   const path = (link?: string) => link?.replace(start, '');

@@ -1,0 +1,29 @@
+import { clientIdNames, hostNames, ingestNames } from 'services/hosts/table';
+
+/** Nobody listens there. */
+export const deadHost = '127.0.0.1:1025';
+
+/** The platforms know the studio by these, not by the ids that it has built in. */
+export const clientIdOf = (name: (typeof clientIdNames)[number]) => `stand-in-${name}`;
+
+/** As at the real ones, the key follows these without a slash of its own. */
+const ingestsWithSlash = ['facebookIngest', 'trovoIngest'];
+
+/** Leads a studio to a host for each name, and to an ingest server for each platform. */
+export const leadTo = (hostOf: (name: string) => string, ingestOf: (name: string) => string) => ({
+  TARVO_HOSTS: JSON.stringify(
+    Object.fromEntries([
+      ...hostNames.map(name => [name, hostOf(name)]),
+      ...ingestNames.map(name => [
+        name,
+        ingestOf(name) + (ingestsWithSlash.includes(name) ? '/' : ''),
+      ]),
+      ...clientIdNames.map(name => [name, clientIdOf(name)]),
+    ]),
+  ),
+});
+
+export const deadIngestOf = (name: string) => `rtmp://${deadHost}/${name}`;
+
+/** The studio of a user without a network. */
+export const noHosts = leadTo(() => deadHost, deadIngestOf);

@@ -1,0 +1,123 @@
+import { Account, type Platform } from './account';
+import { Browser, installOpener } from './browser';
+import { type Calls, Faults, isAmong } from './faults';
+import { deadIngestOf, leadTo } from './hosts';
+import { accountRoutes } from './maker/account-api';
+import { backgroundRoutes } from './maker/background';
+import { startEventSocket } from './maker/events';
+import { Logins } from './maker/logins';
+import { webSiteRoutes } from './maker/web-site';
+import { Facebook } from './platforms/facebook';
+import { coverRoutes } from './platforms/games';
+import { Kick } from './platforms/kick';
+import { TikTok } from './platforms/tiktok';
+import { Trovo } from './platforms/trovo';
+import { Twitch } from './platforms/twitch';
+import { Twitter } from './platforms/twitter';
+import { Youtube } from './platforms/youtube';
+import { type Service, serve, type Traffic } from './server';
+import { Tokens } from './tokens';
+
+export { identities } from './account';
+export type { Fault } from './faults';
+export { noHosts } from './hosts';
+
+export type OnlineServices = Awaited<ReturnType<typeof startOnlineServices>>;
+
+interface Options {
+  /** The RTMP address that every platform's streams go to. Left out, nobody takes them. */
+  ingest?: string;
+  /** Hears of each mistake when it is made. */
+  onMistake?: (mistake: string) => void;
+}
+
+/**
+ * Stands on this machine for the maker's servers and those of the platforms, each platform on a
+ * port of its own. It shares no code with the studio, so that it can't share its mistakes.
+ */
+export async function startOnlineServices({ ingest, onMistake }: Options = {}) {
+  const mistakes: string[] = [];
+  const noteMistake = (mistake: string) => {
+    mistakes.push(mistake);
+    onMistake?.(mistake);
+  };
+  const faults = new Faults();
+  const traffic: Traffic = { requests: [], faults, noteMistake };
+  const ingestOf = (name: string) => ingest ?? deadIngestOf(name);
+
+  const tokens = new Tokens();
+  const account = new Account(tokens);
+  const logins = new Logins(account);
+  const events = await startEventSocket(tokens, noteMistake);
+  const platforms = {
+    twitch: new Twitch(tokens),
+    youtube: new Youtube(tokens),
+    facebook: new Facebook(account, ingestOf('facebookIngest')),
+    trovo: new Trovo(tokens),
+    tiktok: new TikTok(account, ingestOf('tiktok')),
+    kick: new Kick(account, ingestOf('kick')),
+    twitter: new Twitter(account, ingestOf('twitter')),
+  };
+  const { facebook, tiktok, kick, twitter } = platforms;
+  const maker: Service = {
+    routes: {
+      ...logins.routes,
+      ...accountRoutes(account),
+      ...backgroundRoutes(account),
+      ...webSiteRoutes(account, events),
+      ...facebook.makerRoutes,
+      ...tiktok.makerRoutes,
+      ...kick.makerRoutes,
+      ...twitter.makerRoutes,
+      ...coverRoutes,
+    },
+    describe: ({ message }) => ({ success: false, message }),
+  };
+
+  const servers = new Map<string, Awaited<ReturnType<typeof serve>>>();
+  for (const [name, service] of Object.entries({ ...platforms, maker })) {
+    servers.set(name, await serve(service, traffic));
+  }
+  /** The name of a platform's host begins with the platform's; all others are the maker's. */
+  const hostOf = (name: string) => {
+    if (name === 'io') return events.host;
+    const owner = [...servers.keys()].find(key =>
+      name.replace('google', 'youtube').startsWith(key),
+    );
+    return servers.get(owner ?? 'maker')!.host;
+  };
+  const originOf = (service: Platform | 'maker' | 'io') => `http://${hostOf(service)}`;
+  tiktok.origin = originOf('tiktok');
+  kick.origin = originOf('kick');
+
+  const browser = new Browser(originOf('maker'));
+  const opener = await installOpener(browser);
+
+  return {
+    ...platforms,
+    account,
+    logins,
+    events,
+    browser,
+    originOf,
+    /** Leads a studio here, and what it opens to `browser`. */
+    environment: { ...leadTo(hostOf, ingestOf), PATH: opener.PATH },
+    requests: traffic.requests,
+    requestsTo: (calls: Calls) => traffic.requests.filter(({ call }) => isAmong(call, calls)),
+    fail: faults.fail.bind(faults),
+    hold: faults.hold.bind(faults),
+    /** All of that kind that were given out so far. */
+    expireTokens: (kind: Platform | 'api' | 'socket') => tokens.expire(kind),
+    /** Every token and key that was given out. */
+    get secrets() {
+      return tokens.all;
+    },
+    /** For a test that makes mistakes on purpose. */
+    takeMistakes: () => mistakes.splice(0),
+    /** Fails when a call was unknown, or lacked what its service asks for. */
+    async stop() {
+      await Promise.all([...servers.values(), events, opener].map(server => server.stop()));
+      if (mistakes.length) throw new Error(`Wrong calls were made:\n${mistakes.join('\n')}`);
+    },
+  };
+}

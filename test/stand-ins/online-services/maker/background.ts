@@ -1,0 +1,49 @@
+import type { Account } from '../account';
+import { demand } from '../replies';
+import type { ReceivedRequest } from '../request';
+import type { Routes } from '../server';
+
+/** What a studio reports and fetches by itself. The reports are swallowed, and there is no news. */
+export function backgroundRoutes(account: Account): Routes {
+  /** These are also called while nobody is logged in. */
+  const admit = (request: ReceivedRequest) => request.token() && account.authorize(request);
+
+  const announce = (answer: unknown) => (request: ReceivedRequest) => {
+    admit(request);
+    request.parameter('clientId');
+    return answer;
+  };
+
+  return {
+    'POST /api/v5/tarvo/log': request => {
+      admit(request);
+      const { data } = request.fields('json', 'event', 'tarvo_user_id', 'data');
+      demand(typeof data === 'string', 'the data as a text');
+      return {};
+    },
+    'POST /tarvo/data/ping': request => {
+      admit(request);
+      const { analyticsTokens } = request.fields('json', 'analyticsTokens');
+      demand(Array.isArray(analyticsTokens), 'a list of events');
+      return {};
+    },
+    'POST /api/overlay-games-association': request => {
+      account.authorize(request);
+      request.fields('form', 'game');
+      return {};
+    },
+    'GET /configs/game_capture_list.json': () => [],
+    'GET /api/v5/tarvo/gamepresets/:game': (_, game) => {
+      demand(game === game.toUpperCase(), 'the name of the game in upper case');
+      return [];
+    },
+    'GET /api/v5/tarvo/announcements/status': announce({ newUnreadAnnouncements: false }),
+    'GET /api/v5/tarvo/announcements/get': announce([]),
+    'GET /api/v5/tarvo/announcement/get': announce({}),
+    'POST /api/v5/tarvo/announcement/close': request => {
+      admit(request);
+      request.fields('json', 'clientId', 'announcementId');
+      return {};
+    },
+  };
+}

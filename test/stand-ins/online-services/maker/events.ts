@@ -1,0 +1,45 @@
+import { createServer } from 'node:http';
+import { listen } from '../server';
+import type { Tokens } from '../tokens';
+
+export interface AccountEvent {
+  type: string;
+  for?: string;
+  message?: unknown;
+}
+
+export type EventSocket = Awaited<ReturnType<typeof startEventSocket>>;
+
+/** The maker's Socket.IO server, which tells studios what happens to the account. */
+export async function startEventSocket(tokens: Tokens, noteMistake: (mistake: string) => void) {
+  // Most of those who import the stand-in only want `noHosts`.
+  const { Server } = await import('socket.io');
+  const web = createServer();
+  const server = new Server(web, { transports: ['websocket'], serveClient: false });
+  const note = (mistake: string) => noteMistake(`Event socket: ${mistake}`);
+
+  server.engine.on('connection_error', ({ message }: Error) => note(message));
+  server.use(({ handshake }, next) => {
+    const token = String(handshake.query.token);
+    if (!tokens.isOfKind(token, 'socket')) note('This is no "socket" token of ours');
+    else if (!tokens.isExpired(token)) return next();
+    next(new Error('Authentication error'));
+  });
+  server.on('connection', socket => socket.onAny(name => note(`Nobody listens to "${name}"`)));
+
+  const { host } = await listen(web);
+  return {
+    host,
+    get connections() {
+      return server.sockets.sockets.size;
+    },
+    send(event: AccountEvent) {
+      server.emit('event', { message: {}, ...event });
+    },
+    /** As a failing network does: the clients come back by themselves. */
+    dropConnections() {
+      for (const socket of server.sockets.sockets.values()) socket.conn.close();
+    },
+    stop: () => server.close(),
+  };
+}
