@@ -1,4 +1,5 @@
 import { createServer } from 'node:http';
+import { Server } from 'socket.io';
 import { listen } from '../server';
 import type { Tokens } from '../tokens';
 
@@ -12,8 +13,6 @@ export type EventSocket = Awaited<ReturnType<typeof startEventSocket>>;
 
 /** The maker's Socket.IO server, which tells studios what happens to the account. */
 export async function startEventSocket(tokens: Tokens, noteMistake: (mistake: string) => void) {
-  // Most of those who import the stand-in only want `noHosts`.
-  const { Server } = await import('socket.io');
   const web = createServer();
   const server = new Server(web, { transports: ['websocket'], serveClient: false });
   const note = (mistake: string) => noteMistake(`Event socket: ${mistake}`);

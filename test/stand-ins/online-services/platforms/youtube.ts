@@ -1,4 +1,5 @@
 /// <reference types="@maxim_mazurok/gapi.client.youtube-v3" />
+import { encode } from 'fast-png';
 import { plainPages } from '../pages';
 import { demand, noContent, Refusal, Reply } from '../replies';
 import type { ReceivedRequest } from '../request';
@@ -178,8 +179,8 @@ export class Youtube implements Service {
       this.thumbnails.set(id!, { type, bytes: request.bytes });
       return { items: [{ default: { url: thumbnailOf(id!, request) } }] };
     },
-    'GET /vi/:id/:file': async (_, id) => {
-      const { type, bytes } = this.thumbnails.get(id) ?? (await drawThumbnail());
+    'GET /vi/:id/:file': (_, id) => {
+      const { type, bytes } = this.thumbnails.get(id) ?? greyThumbnail();
       return new Reply(200, { 'content-type': type }, bytes);
     },
   };
@@ -231,11 +232,8 @@ function showBroadcast(broadcast: Broadcast, request: ReceivedRequest): Broadcas
   return askedParts({ ...broadcast, snippet: { ...broadcast.snippet, thumbnails } }, request);
 }
 
-async function drawThumbnail() {
-  const { createCanvas } = await import('@napi-rs/canvas');
-  const canvas = createCanvas(160, 90);
-  const context = canvas.getContext('2d');
-  context.fillStyle = 'slategray';
-  context.fillRect(0, 0, canvas.width, canvas.height);
-  return { type: 'image/jpeg', bytes: await canvas.encode('jpeg') };
+function greyThumbnail() {
+  const [width, height] = [160, 90];
+  const data = new Uint8Array(width * height).fill(128);
+  return { type: 'image/png', bytes: Buffer.from(encode({ width, height, data, channels: 1 })) };
 }

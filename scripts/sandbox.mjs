@@ -1,0 +1,59 @@
+/** Opens the studio against the stand-ins for the online services, with data that end with it. */
+import { spawn } from 'node:child_process';
+import { once } from 'node:events';
+import { mkdtempSync, rmSync } from 'node:fs';
+import { tmpdir } from 'node:os';
+import { join } from 'node:path';
+import { fileURLToPath } from 'node:url';
+import { setUp } from './setup.mjs';
+
+setUp({ forTests: true });
+const { runnerImport } = await import('vite');
+
+const root = fileURLToPath(new URL('..', import.meta.url));
+const loadStandIn = async file =>
+  (await runnerImport(join(root, 'test/stand-ins', file), { resolve: { tsconfigPaths: true } }))
+    .module;
+const { startOnlineServices } = await loadStandIn('online-services/index.ts');
+const { RtmpServer } = await loadStandIn('rtmp-server.ts');
+
+const ingest = await RtmpServer.start();
+const online = await startOnlineServices({
+  ingest: ingest.address,
+  onMistake: mistake => console.error(`The stand-in refuses ${mistake}`),
+});
+// The stand-in forgets its tokens when it ends, so a login that was kept would be worthless.
+const folder = mkdtempSync(join(tmpdir(), 'tarvo-sandbox-'));
+console.log(`Dashboard: ${online.originOf('maker')}/dashboard`);
+console.log(`Streams:   ${ingest.address}, recorded in ${ingest.folder}`);
+console.log(`Data:      ${folder}`);
+
+const starter = spawn(
+  process.execPath,
+  [join(root, 'scripts/start.mjs'), ...process.argv.slice(2)],
+  {
+    // Without the stand-in's PATH: pages open in the real browser.
+    env: {
+      ...process.env,
+      BUILD_MODE: process.env.BUILD_MODE || 'development',
+      TARVO_HOSTS: online.environment.TARVO_HOSTS,
+      TARVO_CACHE_DIR: folder,
+    },
+    stdio: ['ignore', 'pipe', 'pipe'],
+    detached: true,
+  },
+);
+starter.stdout.pipe(process.stdout);
+starter.stderr.pipe(process.stderr);
+for (const signal of ['SIGINT', 'SIGTERM', 'SIGHUP']) {
+  process.on(signal, () => {
+    if (!starter.kill(signal)) console.log('The studio has restarted itself: close its window.');
+  });
+}
+// A studio that restarts hands its output on, so the pipes close only with the last one.
+const [code] = await once(starter, 'close');
+
+online.takeMistakes(); // they were printed
+await Promise.all([online.stop(), ingest.close()]);
+rmSync(folder, { recursive: true, force: true, maxRetries: 5 });
+process.exit(code ?? 1);
