@@ -15,11 +15,14 @@ const root = fileURLToPath(new URL('..', import.meta.url));
 const load = async file =>
   (await runnerImport(join(root, file), { resolve: { tsconfigPaths: true } })).module;
 const { setAccount } = await load('test/helpers/account.ts');
+const { openAdvancedAudio } = await load('test/helpers/advanced-audio.ts');
 const { Dialog } = await load('test/helpers/dialog.ts');
 const { startDisplay } = await load('test/helpers/display.ts');
 const { showExampleScene } = await load('test/helpers/example-scene.ts');
 const { openGallery } = await load('test/helpers/gallery.ts');
+const { bindKey } = await load('test/helpers/hotkeys-page.ts');
 const { Preview } = await load('test/helpers/preview.ts');
+const { openSettings } = await load('test/helpers/settings.ts');
 const { openShowcase } = await load('test/helpers/showcase.ts');
 const { RunningStudio } = await load('test/helpers/studio.ts');
 const { themeIds } = await load('util/theme-ids.ts');
@@ -67,6 +70,22 @@ async function takeSourceWindows() {
   await dialog.close();
 }
 
+async function takeKeysAndSound() {
+  const page = await openSettings(studio, 'Hotkeys');
+  await bindKey(page, 'Start Recording', 'Control+F9');
+  await bindKey(page, 'Stop Recording', 'Control+F9');
+  await bindKey(page, 'Save Replay', 'F10');
+  await takePicture('child', 'settings-hotkeys');
+
+  await call('SettingsService', 'setSettingValue', 'Output', 'Mode', 'Advanced');
+  await call('SettingsService', 'setSettingValue', 'Output', 'RecTracks', 0b11);
+  await openAdvancedAudio(studio);
+  const microphone = page.getByRole('region', { name: 'Mic/Aux' });
+  await microphone.getByRole('button', { name: 'Track 2' }).click();
+  await microphone.getByRole('button', { name: 'Mic/Aux' }).click();
+  await takePicture('child', 'advanced-audio');
+}
+
 async function takeLayouts() {
   await call('CustomizationService', 'setTheme', 'night-theme');
   for (const [layout, elements] of Object.entries(arrangements)) {
@@ -107,6 +126,7 @@ try {
   await takeThemes('child', 'gallery-');
   await call('CustomizationService', 'setTheme', 'night-theme');
   await takeSourceWindows();
+  await takeKeysAndSound();
   removeFiles();
 } finally {
   await studio.closeAndRemoveData();

@@ -44,7 +44,7 @@ export function HotkeyGroup(props: HotkeyGroupProps) {
     </p>
   );
   return (
-    <section className="section" aria-label={title}>
+    <section className="section" aria-label={title} title={isSearch ? title : undefined}>
       {hasHeader && (
         <h3>
           <button
