@@ -15,6 +15,8 @@ const slow = { testTimeout: 60_000, hookTimeout: 60_000 };
 export default defineConfig({
   resolve: { tsconfigPaths: true },
   test: {
+    // No test reaches the key ring of whoever runs it.
+    env: { DBUS_SESSION_BUS_ADDRESS: 'disabled:' },
     projects: [
       {
         extends: true,

@@ -13,6 +13,7 @@ const packagesToStart = {
   ffmpeg: 'ffmpeg',
   zenity: 'zenity',
   'xdg-open': 'xdg-utils',
+  'secret-tool': 'libsecret-tools',
   pactl: 'pulseaudio-utils',
   '/usr/share/fonts/truetype/noto/NotoColorEmoji.ttf': 'fonts-noto-color-emoji',
 };

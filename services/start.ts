@@ -1,6 +1,9 @@
 import { createStore } from 'services/core/create-store';
 import { createStateSender, StateReceiver } from 'services/core/replication';
 import type { RealmService } from 'services/realm';
+import { watchSecrets } from 'services/secrets/hide-in-log';
+import { listSecrets } from 'services/secrets/secret-fields';
+import { vault } from 'services/secrets/vault';
 import { ServicesManager } from 'services/services-manager';
 import { getStartRecord } from 'shell/client/ipc';
 import { setEnvironment } from 'util/build-mode';
@@ -10,9 +13,15 @@ export async function startServices() {
   const { windowId, env } = getStartRecord();
   setEnvironment(env);
   const manager = ServicesManager.instance as ServicesManager;
-  const store = createStore(manager.getStatefulServicesAndMutators());
+  if (windowId === 'worker') await vault.open();
+  const owners = manager.getStatefulServicesAndMutators();
+  const store = createStore(owners);
 
   if (windowId === 'worker') {
+    for (const [name, owner] of owners) {
+      const { secretFields = [] } = owner as { secretFields?: readonly string[] };
+      if (secretFields.length > 0) watchSecrets(() => listSecrets(store.read(name), secretFields));
+    }
     const sender = createStateSender(store);
     const realm = manager.initService('RealmService') as RealmService;
     await realm.connect();

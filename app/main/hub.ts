@@ -71,6 +71,7 @@ export class Hub {
 
     this.fromAnyone = {
       logmsg: (entry: { level: LogLevel; sender: string; message: string }) => this.write(entry),
+      'log-secrets': (secrets: string[]) => log.filter.add(secrets),
       'measure-time': (message: string, time?: number) => log.measure(message, time),
       'register-in-crash-handler': ({ pid }: { pid: number }) => crashLog.register(pid),
       'unregister-in-crash-handler': ({ pid }: { pid: number }) => crashLog.unregister(pid),

@@ -1,13 +1,17 @@
 import { readFileSync, statSync, writeFileSync } from 'node:fs';
 import { appendFile } from 'node:fs/promises';
 import { inspect } from 'node:util';
+import { LogFilter } from './log-filter';
 
-export type LogLevel = 'info' | 'warn' | 'error';
+/** "debug" is for a developer's terminal alone. */
+export type LogLevel = 'debug' | 'info' | 'warn' | 'error';
 
 const maxLogBytes = 131_072;
 
 /** The log of all processes. One append runs at a time, so lines keep their order. */
 export class Log {
+  readonly filter = new LogFilter();
+
   private waiting: string[] = [];
   private writing: Promise<void> | null = null;
   private lastMeasure: number | null = null;
@@ -18,12 +22,12 @@ export class Log {
 
   /** Gives each line of the text a line of the log. */
   write(level: LogLevel, sender: string, text: string) {
-    for (const line of text.split('\n')) {
+    for (const line of this.filter.apply(text).split('\n')) {
       const entry = `[${new Date().toISOString()}] [${level}] [${sender}] - ${line}\n`;
       process.stdout.write(entry);
-      this.waiting.push(entry);
+      if (level !== 'debug') this.waiting.push(entry);
     }
-    this.writing ??= this.writeWaiting();
+    if (this.waiting.length > 0) this.writing ??= this.writeWaiting();
   }
 
   info = (...values: unknown[]) => {

@@ -1,7 +1,7 @@
 import { getIpc, getStartRecord } from 'shell/client/ipc';
 import { isDevelopment } from 'util/build-mode';
 
-type Level = 'info' | 'warn' | 'error';
+type Level = 'debug' | 'info' | 'warn' | 'error';
 
 const levels = { log: 'info', info: 'info', warn: 'warn', error: 'error' } as const;
 
@@ -21,6 +21,11 @@ export function relayConsole(describe: (value: unknown) => string, { alsoPrint =
       sendToLog(level, values.map(toText).join(' '));
     };
   }
+  // Without a console of its own it would reach the terminal with all its secrets.
+  if (alsoPrint) return;
+  console.debug = (...values: unknown[]) => {
+    if (isDevelopment()) sendToLog('debug', values.map(toText).join(' '));
+  };
 }
 
 /** As a page can put a value into words; the worker has better means. */

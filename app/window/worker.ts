@@ -2,6 +2,7 @@ import { inspect } from 'node:util';
 import { showErrorBox } from 'app/main/error-box';
 import { IPC, NodeObs } from 'obs-api';
 import type { AppService } from 'services/app';
+import { getIngestServer } from 'services/hosts';
 import type { I18nService } from 'services/i18n';
 import type { ObsUserPluginsService } from 'services/obs-user-plugins';
 import type { ServicesManager } from 'services/services-manager';
@@ -33,6 +34,13 @@ async function startEngine(manager: ServicesManager): Promise<boolean> {
   const { env, paths } = getStartRecord();
   IPC.host(env.IPC_UUID);
   NodeObs.SetWorkingDirectory(paths.app);
+  NodeObs.SetIngestServers({
+    twitch: getIngestServer('twitchIngest'),
+    youtube: getIngestServer('youtubeIngest'),
+    youtubeBackup: getIngestServer('youtubeBackupIngest'),
+    facebook: getIngestServer('facebookIngest'),
+    trovo: getIngestServer('trovoIngest'),
+  });
   const plugins = manager.initService('ObsUserPluginsService') as ObsUserPluginsService;
   await plugins.initialize();
   const result = NodeObs.OBS_API_initAPI(

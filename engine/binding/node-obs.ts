@@ -14,6 +14,7 @@ import { figures, type PerformanceStatistics } from './figures';
 import { hotkeyCalls } from './hotkeys';
 import { outputCalls } from './outputs';
 import { loadSettings, settingsCalls } from './settings/calls';
+import { setIngestServers } from './settings/stream-target';
 import { virtualCameraCalls } from './virtual-camera';
 
 const callbackCalls = {
@@ -72,6 +73,8 @@ export const NodeObs = {
 
   /** The engine finds its own files. */
   SetWorkingDirectory(_folder: string) {},
+
+  SetIngestServers: setIngestServers,
 
   /** Answers when the engine runs (0) or can't (any other number). */
   OBS_API_initAPI(

@@ -10,6 +10,7 @@ import type { MarkersService } from 'services/markers';
 import type { PerformanceService } from 'services/performance';
 import type { PlatformAppsService } from 'services/platform-apps';
 import type { SceneCollectionsService } from 'services/scene-collections';
+import { vault } from 'services/secrets/vault';
 import type { StreamAvatarService } from 'services/stream-avatar';
 import type { StreamingService } from 'services/streaming';
 import type { TransitionsService } from 'services/transitions';
@@ -68,6 +69,7 @@ export class Shutdown {
       'Releasing the canvases': () => this.videoSettingsService.shutdown(),
       'Removing the game overlay': () => this.gameOverlayService.destroy(),
       'Writing the markers': () => this.markersService.flush(),
+      'Sealing the secrets': () => vault.flush(),
       'Writing the last files': () => this.fileManagerService.flushAll(),
       'Ending the reports of sources': () => NodeObs.RemoveSourceCallback(),
       'Ending the reports of transitions': () => NodeObs.RemoveTransitionCallback(),

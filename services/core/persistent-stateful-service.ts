@@ -1,6 +1,6 @@
+import { vault } from 'services/secrets/vault';
 import { getDeepChangedParams, mergeDeep } from 'util/records';
 import { StatefulService } from './stateful-service';
-import { storage } from './storage';
 
 /** A stateful service that keeps over restarts what differs from its defaults. */
 export abstract class PersistentStatefulService<
@@ -18,7 +18,7 @@ export abstract class PersistentStatefulService<
   }
 
   static override get initialState(): object {
-    const stored = storage.getRecord(this.localStorageKey);
+    const stored = vault.read(this.localStorageKey, this.secretFields);
     return this.filter(mergeDeep(this.defaultState, stored) as object);
   }
 
@@ -26,12 +26,15 @@ export abstract class PersistentStatefulService<
   override init() {
     super.init();
     const owner = this.constructor as typeof PersistentStatefulService;
-    this.store.watch(
-      () => JSON.stringify(owner.filter(this.state)),
-      text => {
-        const changes = getDeepChangedParams(owner.defaultState, JSON.parse(text));
-        storage.setItem(owner.localStorageKey, JSON.stringify(changes));
-      },
-    );
+    const save = (text: string) => {
+      const changes = getDeepChangedParams(owner.defaultState, JSON.parse(text));
+      vault.write(owner.localStorageKey, changes, owner.secretFields);
+    };
+    const { value } = this.store.watch(() => JSON.stringify(this.toStored()), save);
+    if (vault.hasPlainSecrets(owner.localStorageKey, owner.secretFields)) save(value);
+  }
+
+  protected toStored(): object {
+    return (this.constructor as typeof PersistentStatefulService).filter(this.state);
   }
 }

@@ -7,6 +7,12 @@ import type { Store } from './store';
 export abstract class StatefulService<State extends object> extends Service {
   static initialState?: object;
 
+  /**
+   * The names of the members of the state, at any depth, that hold tokens and keys. The log never
+   * shows them, and a service that is stored seals them.
+   */
+  static secretFields: readonly string[] = [];
+
   /** Told of each read of a service's state. */
   static onStateRead: ((serviceName: string) => void) | null = null;
 

@@ -1,5 +1,8 @@
 import { mutation, PersistentStatefulService } from 'services/core';
 import type { PlatformName } from 'services/platforms/platform-names';
+import { hideInLog } from 'services/secrets/hide-in-log';
+import { isSealed } from 'services/secrets/sealing';
+import { listSecrets } from 'services/secrets/secret-fields';
 import {
   type AuthFailure,
   EAuthProcessState,
@@ -20,8 +23,42 @@ export abstract class AccountRecord extends PersistentStatefulService<UserState>
     isRelog: false,
   };
 
+  static override secretFields = ['widgetToken', 'apiToken', 'token'];
+
+  /** A stored record whose key was not found. It is kept for a later run, until a login replaces it. */
+  private lockedAuth: UserAuth | undefined;
+
+  override init() {
+    super.init();
+    this.MIGRATE_AUTH();
+    this.VALIDATE_LOGIN(false);
+    this.SET_AUTH_STATE(EAuthProcessState.Idle);
+    if (listSecrets(this.state.auth, AccountRecord.secretFields).some(isSealed)) {
+      this.lockedAuth = this.state.auth;
+      this.LOGOUT();
+    }
+  }
+
+  /** For the worker. */
+  get isLocked() {
+    return this.lockedAuth !== undefined;
+  }
+
+  protected override toStored() {
+    const { authFailure: _, ...state } = this.state;
+    return { auth: this.lockedAuth, ...state };
+  }
+
+  /** Takes the place of any record before it. */
+  takeRecord(auth: UserAuth) {
+    this.lockedAuth = undefined;
+    // The watch of the state would come after those who hear of the login.
+    hideInLog(...listSecrets(auth, AccountRecord.secretFields));
+    this.LOGIN(auth);
+  }
+
   @mutation()
-  LOGIN(auth: UserAuth) {
+  private LOGIN(auth: UserAuth) {
     const primary = auth.primaryPlatform && auth.platforms[auth.primaryPlatform];
     this.state.auth = primary ? { ...auth, platform: { ...primary } } : auth;
   }
@@ -109,7 +146,7 @@ export abstract class AccountRecord extends PersistentStatefulService<UserState>
 
   /** Older versions knew one platform. */
   @mutation()
-  protected MIGRATE_AUTH() {
+  private MIGRATE_AUTH() {
     const { auth } = this.state;
     if (!auth || auth.platforms) return;
     auth.platforms = auth.platform ? { [auth.platform.type]: auth.platform } : {};

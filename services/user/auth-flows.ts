@@ -86,7 +86,7 @@ export class AuthFlows {
       if (auth === givenUp) return givenUp;
       if (!auth) return this.fail();
       user.dropRecord();
-      user.LOGIN(auth);
+      user.takeRecord(auth);
       const isCurrent = user.watchAccount();
       await user.updateLinkedPlatforms();
       return isCurrent() ? EPlatformCallResult.Success : givenUp;

@@ -22,14 +22,13 @@ import { AuthFlows } from './auth-flows';
 import { LinkedPlatformsUpdate } from './linked-platforms';
 import type { RelogNotice } from './notices';
 import { AccountPages } from './pages';
-import {
-  type AuthMode,
-  type AuthResult,
-  type DonationSettings,
-  EAuthProcessState,
-  type PlatformAuth,
-  type SentryContext,
-  type UserAuth,
+import type {
+  AuthMode,
+  AuthResult,
+  DonationSettings,
+  PlatformAuth,
+  SentryContext,
+  UserAuth,
 } from './records';
 import { type LoginPlatform, Session } from './session';
 import { type DummyAccountSettings, TestAccounts } from './test-accounts';
@@ -76,9 +75,6 @@ export class UserService extends AccountRecord {
 
   override init() {
     super.init();
-    this.MIGRATE_AUTH();
-    this.VALIDATE_LOGIN(false);
-    this.SET_AUTH_STATE(EAuthProcessState.Idle);
     if (this.views.isPartialQMAuth) this.LOGOUT();
   }
 

@@ -24,3 +24,10 @@ export function relogBox({ buttons, ...notice }: RelogNotice = {}): MessageBox {
   };
   return buttons ? { ...box, buttons, cancelId: 0 } : box;
 }
+
+export const lockedBox = (): MessageBox => ({
+  type: 'warning',
+  message: $t(
+    'You are logged out, because the key that protects your login was not found. If your key ring is locked, unlock it and restart Quillmarch Rirevur. Otherwise, please log in again.',
+  ),
+});

@@ -15,7 +15,7 @@ import { warnOfFailure } from 'util/requests';
 import { settlesWithin } from 'util/time';
 import type { UserService } from '.';
 import { isPlatformName } from './answers';
-import { type RelogNotice, relogBox, twitchNotice } from './notices';
+import { lockedBox, type RelogNotice, relogBox, twitchNotice } from './notices';
 import { type AuthResult, givenUp, type UserAuth } from './records';
 
 export type LoginPlatform = Pick<PlatformServiceInterface, 'validatePlatform'> | undefined;
@@ -36,6 +36,10 @@ export class Session {
   async resume() {
     const { user } = this;
     const { auth } = user.state;
+    if (user.isLocked) {
+      console.warn('The key of the stored login was not found');
+      void this.messageBoxesService.show(lockedBox());
+    }
     if (!auth) return;
     if (!auth.hasRelogged) {
       this.clearBrowser(undefined, 'everything');
@@ -51,7 +55,7 @@ export class Session {
   /** A login that the service ends half-way leaves the scenes as they are. */
   async begin(service: LoginPlatform, auth: UserAuth, isOnStartup: boolean): Promise<AuthResult> {
     const { user } = this;
-    user.LOGIN(auth);
+    user.takeRecord(auth);
     user.VALIDATE_LOGIN(true);
     const isCurrent = user.watchAccount();
     user.setSentryContext();

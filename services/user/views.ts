@@ -57,7 +57,7 @@ export class UserViews extends ViewHandler<UserState> {
 
   /** The stream goes to Twitch, by the account or by the user's own target. */
   get isTwitchAuthedAndActive() {
-    if (this.streamSettingsService.state.protectedModeEnabled) return this.isTwitchAuthed;
+    if (this.streamSettingsService.protectedModeEnabled) return this.isTwitchAuthed;
     return this.settingsService.views.streamPlatform === 'Twitch';
   }
 

@@ -2,6 +2,7 @@ import { Subject } from 'rxjs';
 import { InitAfter, Inject, Service } from 'services/core';
 import type { HostsService, UrlService } from 'services/hosts';
 import type { SceneCollectionsService } from 'services/scene-collections';
+import { hideInLog } from 'services/secrets/hide-in-log';
 import type { UserService } from 'services/user';
 import { getStartRecord } from 'shell/client/ipc';
 import type { Socket } from 'socket.io-client';
@@ -66,6 +67,7 @@ export class WebsocketService extends Service {
     ]);
     signal.throwIfAborted();
     if (!token) throw new Error('The answer has no token');
+    hideInLog(token);
 
     const socket = io(this.hostsService.io, {
       query: { token },

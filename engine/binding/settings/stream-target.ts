@@ -2,19 +2,36 @@ import { hidden } from '../properties';
 import { Form, flagRow, listRow, plainChoices, type SavedSection, textRow } from './form';
 import { jsonFile, serviceFile, ValueStore } from './value-store';
 
+export interface IngestServers {
+  twitch: string;
+  youtube: string;
+  youtubeBackup: string;
+  facebook: string;
+  trovo: string;
+}
+
 /** Ingest servers of the services that the studio knows by name. The first is meant by "auto". */
-const services = new Map<string, readonly (readonly [name: string, address: string])[]>([
-  ['Twitch', [['Default', 'rtmp://live.twitch.tv/app']]],
+const services = new Map<string, readonly (readonly [name: string, server: keyof IngestServers])[]>(
   [
-    'YouTube / YouTube Gaming',
+    ['Twitch', [['Default', 'twitch']]],
     [
-      ['Primary ingest server', 'rtmps://a.rtmps.youtube.com:443/live2'],
-      ['Backup ingest server', 'rtmps://b.rtmps.youtube.com:443/live2?backup=1'],
+      'YouTube / YouTube Gaming',
+      [
+        ['Primary ingest server', 'youtube'],
+        ['Backup ingest server', 'youtubeBackup'],
+      ],
     ],
+    ['Facebook Live', [['Default', 'facebook']]],
+    ['Trovo', [['Default', 'trovo']]],
   ],
-  ['Facebook Live', [['Default', 'rtmps://rtmp-api.facebook.com:443/rtmp/']]],
-  ['Trovo', [['Default', 'rtmp://livepush.trovo.live/live/']]],
-]);
+);
+
+let ingestServers: IngestServers | undefined;
+
+/** Until it is told their addresses, the engine knows no server of any service. */
+export function setIngestServers(addresses: IngestServers) {
+  ingestServers = addresses;
+}
 
 /** Kilobits a second that a service takes at most, where it says so. */
 const highestBitrates = new Map([
@@ -134,7 +151,10 @@ class StreamTarget {
   }
 
   private get servers() {
-    return services.get(this.common.text('service')) ?? [];
+    const addresses = ingestServers;
+    const servers = services.get(this.common.text('service'));
+    if (!addresses || !servers) return [];
+    return servers.map(([name, server]) => [name, addresses[server]] as const);
   }
 }
 
