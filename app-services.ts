@@ -14,6 +14,7 @@ export { ClipboardService } from 'services/clipboard';
 export { CollectionToolsService } from 'services/collection-tools';
 export { CrashReporterService } from 'services/crash-reporter';
 export { CustomizationService } from 'services/customization';
+export { DiagnosticsService } from 'services/diagnostics';
 export { DismissablesService } from 'services/dismissables';
 export { DualOutputService } from 'services/dual-output';
 export { EditorService } from 'services/editor';
@@ -49,7 +50,17 @@ export { PatchNotesService } from 'services/patch-notes';
 export { PerformanceService } from 'services/performance';
 export { PlatformAppStoreService } from 'services/platform-app-store';
 export { PlatformAppsService } from 'services/platform-apps';
+export { FacebookService } from 'services/platforms/facebook';
+export { InstagramService } from 'services/platforms/instagram';
+export { KickService } from 'services/platforms/kick';
 export { TikTokService } from 'services/platforms/tiktok';
+export { TrovoService } from 'services/platforms/trovo';
+export {
+  TwitchContentClassificationService,
+  TwitchService,
+  TwitchTagsService,
+} from 'services/platforms/twitch';
+export { TwitterPlatformService } from 'services/platforms/twitter';
 export { YoutubeService } from 'services/platforms/youtube';
 export { ProjectorService } from 'services/projector';
 export { ProtocolLinksService } from 'services/protocol-links';

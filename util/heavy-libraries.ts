@@ -10,3 +10,6 @@ export const importArchiver = () => import('yazl');
 
 /** Worker only. */
 export const importCsvParser = () => import('csv-parse/sync');
+
+/** Worker only. */
+export const importMimeTypes = () => import('mime-types');

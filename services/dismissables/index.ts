@@ -4,6 +4,8 @@ export enum EDismissable {
   LoginPrompt = 'login_prompt',
   NewSideNav = 'new_side_nav',
   CustomMenuSettings = 'custom_menu_settings',
+  TikTokEligible = 'tiktok_eligible',
+  TikTokReapply = 'tiktok_reapply',
 }
 
 /** What has been dismissed, by its key. */

@@ -22,3 +22,12 @@ export const platformList: readonly EPlatform[] = [
   EPlatform.Instagram,
   EPlatform.Kick,
 ];
+
+/** Their login runs in the user's browser; that of the others in a window of the studio. */
+export const externalAuthPlatforms: readonly PlatformName[] = [
+  'youtube',
+  'twitch',
+  'twitter',
+  'tiktok',
+  'kick',
+];

@@ -154,7 +154,9 @@ export class PlatformsView extends OutputStatesView {
 
   getSavedPlatformSettings(platform: PlatformName): PlatformGoLiveSettings {
     const saved = this.streamSettingsService.state.goLiveSettings?.platforms?.[platform];
-    const own = structuredClone(getPlatformService(platform)?.state.settings ?? {});
+    const own: Record<string, unknown> = structuredClone({
+      ...getPlatformService(platform)?.state.settings,
+    });
     for (const field of broadcastFields) if (own[field]) own[field] = '';
     return {
       ...own,

@@ -37,7 +37,8 @@ export class TestAccounts {
     }
     if (serverUrl && streamKey) {
       const service = getDefined(getPlatformService(entry.type));
-      await service.putChannelInfo({ ...service.state.settings, serverUrl, streamKey });
+      const settings = { ...service.state.settings, serverUrl, streamKey };
+      await service.putChannelInfo(settings);
     }
     return EPlatformCallResult.Success;
   }

@@ -202,6 +202,11 @@ export class WindowsService extends StatefulService<WindowsState> {
     }
   }
 
+  /** Until the next `setWindowOnTop`. */
+  keepMainWindowOnTop() {
+    this.desktop.order('main', 'setAlwaysOnTop', true);
+  }
+
   getWindowBounds(windowId: string) {
     return this.desktop.find(windowId)?.bounds;
   }

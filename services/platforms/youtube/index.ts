@@ -1,22 +1,510 @@
-import { StatefulService } from 'services/core';
+import { InheritMutations, InitAfter, Inject, mutation } from 'services/core';
+import type { CustomizationService } from 'services/customization';
+import { getAddress, getIngestServer } from 'services/hosts/addresses';
+import { $t, type I18nService } from 'services/i18n';
+import type {
+  CustomDestinationRecord,
+  GoLiveSettingsRecord,
+} from 'services/settings/streaming/records';
+import type { UsageStatisticsService } from 'services/usage-statistics';
+import type { CanvasDisplay } from 'services/video/canvas-display';
+import { openExternal } from 'shell/client/external';
+import { authorizedHeaders, describeFailure, jfetch, sendRequest } from 'util/requests';
+import { sleep } from 'util/time';
+import { forThisAccount } from '../account-requests';
+import { readFailure, required, toCount } from '../answers';
+import { BasePlatformService, basePlatformState } from '../base-platform';
+import { withQuery } from '../endpoints';
+import {
+  EPlatformCallResult,
+  type PlatformCapability,
+  type PlatformRequest,
+  type PlatformRequestInfo,
+  type PlatformServiceInterface,
+  type PlatformState,
+} from '../platform-interface';
+import {
+  describeChangedBroadcast,
+  describeNewBroadcast,
+  describeVideoIn,
+  makeVerticalTitle,
+  readSettings,
+  startsWithinADay,
+  type YoutubeSettings,
+} from './broadcasts';
+import {
+  type Broadcast,
+  type BroadcastQuery,
+  dataApi,
+  getApiBase,
+  getUploadAddress,
+  type LiveStream,
+  type VideoCategory,
+  type YoutubeError,
+} from './data-api';
+import { YoutubeUploader } from './uploader';
 
-interface YoutubeState {
-  streamId: string;
+export { makeVerticalTitle, type YoutubeSettings } from './broadcasts';
+
+interface YoutubeState extends PlatformState<YoutubeSettings> {
   /** False when YouTube has said that the account may not stream. */
   liveStreamingEnabled: boolean;
-  settings: { broadcastId: string };
+  streamId: string;
+  /** These two while the vertical canvas has a broadcast of its own. */
+  verticalStreamKey: string;
+  verticalBroadcast: Broadcast;
+  categories: VideoCategory[];
 }
 
-/** No YouTube account can be linked yet, so there is never a broadcast. */
-export class YoutubeService extends StatefulService<YoutubeState> {
+const broadcastParts = ['snippet', 'contentDetails', 'status'];
+const liveStreamParts = ['cdn', 'snippet', 'contentDetails'];
+const rateLimitPause = 3000;
+
+const getKeyOf = (stream: LiveStream) =>
+  required(stream.cdn?.ingestionInfo?.streamName, 'stream key');
+
+@InheritMutations()
+@InitAfter('StreamingService')
+export class YoutubeService
+  extends BasePlatformService<YoutubeState>
+  implements PlatformServiceInterface
+{
+  static override secretFields = ['streamKey', 'verticalStreamKey'];
   static override initialState: YoutubeState = {
-    streamId: '',
+    ...basePlatformState,
     liveStreamingEnabled: true,
-    settings: { broadcastId: '' },
+    streamId: '',
+    verticalStreamKey: '',
+    verticalBroadcast: {},
+    categories: [],
+    settings: {
+      broadcastId: '',
+      title: '',
+      description: '',
+      categoryId: '20',
+      enableAutoStart: true,
+      enableAutoStop: true,
+      enableDvr: true,
+      projection: 'rectangular',
+      latencyPreference: 'normal',
+      privacyStatus: 'public',
+      selfDeclaredMadeForKids: false,
+      thumbnail: '',
+      display: 'horizontal',
+    },
   };
 
-  /** Without an account there is nothing to enable, and nothing to fetch. */
-  openYoutubeEnable() {}
+  @Inject() private customizationService!: CustomizationService;
+  @Inject() private i18nService!: I18nService;
+  @Inject() private usageStatisticsService!: UsageStatisticsService;
 
-  async prepopulateInfo() {}
+  readonly platform = 'youtube';
+  readonly displayName = 'YouTube';
+  readonly capabilities = new Set<PlatformCapability>([
+    'title',
+    'description',
+    'chat',
+    'stream-schedule',
+    'tallylines',
+    'themes',
+    'viewerCount',
+    'dualStream',
+  ]);
+  /** What can be changed while live. */
+  readonly updatableSettings: (keyof YoutubeSettings)[] = [
+    'title',
+    'description',
+    'enableAutoStop',
+    'privacyStatus',
+    'enableDvr',
+  ];
+  readonly authWindowOptions = { width: 1000, height: 600 };
+  readonly uploader = new YoutubeUploader();
+
+  override init() {
+    super.init();
+    this.syncSettingsWithLocalStorage();
+    this.streamingService.streamErrorCreated.subscribe(() => void this.afterStopStream());
+  }
+
+  get apiBase() {
+    return getApiBase();
+  }
+
+  get liveDockEnabled() {
+    return this.streamSettingsService.protectedModeEnabled;
+  }
+
+  get chatUrl() {
+    const { broadcastId } = this.state.settings;
+    return broadcastId ? this.getThemedPage(`/live_chat?v=${broadcastId}&is_popout=1`) : '';
+  }
+
+  get streamPageUrl() {
+    return this.getThemedPage(`/watch?v=${this.state.settings.broadcastId}`);
+  }
+
+  get dashboardUrl() {
+    return getAddress('youtubeStudio', `/video/${this.state.settings.broadcastId}/livestreaming`);
+  }
+
+  private getThemedPage(path: string) {
+    return getAddress(this.customizationService.isDarkTheme ? 'youtubeGaming' : 'youtubeWeb', path);
+  }
+
+  openYoutubeEnable() {
+    openExternal(getAddress('youtubeWeb', '/live_dashboard_splash'));
+  }
+
+  openDashboard() {
+    openExternal(this.dashboardUrl);
+  }
+
+  override async validatePlatform() {
+    try {
+      await this.request(dataApi.listLiveStreams({ part: ['id', 'snippet'], mine: true }));
+      this.SET_ENABLED_STATUS(true);
+      return EPlatformCallResult.Success;
+    } catch (failure) {
+      const { status, result } = readFailure<YoutubeError>(failure);
+      if (status !== 403) {
+        console.error('Error checking live streaming on YouTube', describeFailure(failure));
+        return EPlatformCallResult.Error;
+      }
+      const reason = result?.error?.errors?.[0]?.reason;
+      if (reason === 'liveStreamingNotEnabled') this.SET_ENABLED_STATUS(false);
+      return EPlatformCallResult.YoutubeStreamingDisabled;
+    }
+  }
+
+  /** The other settings are those that the user has used last. */
+  async prepopulateInfo() {
+    if (!this.state.liveStreamingEnabled) this.fail('YOUTUBE_STREAMING_DISABLED', {});
+    const description = this.state.settings.description || (await this.fetchDefaultDescription());
+    this.UPDATE_STREAM_SETTINGS({ description });
+    if (this.state.categories.length === 0) this.SET_CATEGORIES(await this.fetchCategories());
+    this.SET_PREPOPULATED(true);
+  }
+
+  async beforeGoLive(goLiveSettings: GoLiveSettingsRecord, display?: CanvasDisplay) {
+    const settings = this.getOwnSettings(goLiveSettings);
+    const broadcast = settings.broadcastId
+      ? await this.prepareScheduledBroadcast(settings.broadcastId, settings)
+      : await this.createBroadcast(settings);
+    const broadcastId = required(broadcast.id, 'broadcast');
+    const boundStreamId = broadcast.contentDetails?.boundStreamId;
+    const { stream } = boundStreamId
+      ? { stream: await this.fetchLiveStream(boundStreamId) }
+      : await this.bindNewStream(broadcast);
+    await this.updateCategory(broadcastId, settings.categoryId);
+
+    const key = getKeyOf(stream);
+    const server = getIngestServer('youtubeIngest');
+    this.setStreamTarget({ platform: 'youtube', key, streamType: 'rtmp_custom', server }, display);
+    if (this.streamingService.views.isDualOutputMode && settings.display === 'both') {
+      await this.setupDualStream(goLiveSettings);
+    }
+    this.UPDATE_STREAM_SETTINGS({ ...settings, broadcastId });
+    this.SET_STREAM_ID(stream.id ?? '');
+    this.SET_STREAM_KEY(key);
+    this.setPlatformContext('youtube');
+  }
+
+  private async prepareScheduledBroadcast(id: string, settings: YoutubeSettings) {
+    await this.updateBroadcast(id, settings);
+    const broadcast = await this.fetchBroadcast(id);
+    this.usageStatisticsService.recordAnalyticsEvent('ScheduleStream', {
+      type: 'StreamToSchedule',
+      platform: 'youtube',
+      streamId: id,
+    });
+    return broadcast;
+  }
+
+  private async bindNewStream({ id, snippet }: Broadcast) {
+    const broadcastId = required(id, 'broadcast');
+    const stream = await this.createLiveStream(snippet?.title ?? '');
+    const broadcast = await this.bindStreamToBroadcast(broadcastId, required(stream.id, 'stream'));
+    return { stream, broadcast };
+  }
+
+  /** A second broadcast, to which the vertical canvas goes as to a custom destination. */
+  async setupDualStream(goLiveSettings: GoLiveSettingsRecord) {
+    const settings = this.getOwnSettings(goLiveSettings);
+    const title = makeVerticalTitle(settings.title);
+    const { stream, broadcast } = await this.bindNewStream(
+      await this.createBroadcast({ ...settings, title }),
+    );
+    await this.updateCategory(required(broadcast.id, 'broadcast'), settings.categoryId);
+    const key = getKeyOf(stream);
+    this.SET_VERTICAL_STREAM_KEY(key);
+    this.SET_VERTICAL_BROADCAST(broadcast);
+
+    const server = `${getIngestServer('youtubeIngest')}/`;
+    const destination: CustomDestinationRecord = {
+      name: title,
+      streamKey: key,
+      url: server,
+      enabled: true,
+      display: 'vertical',
+      mode: 'portrait',
+      dualStream: true,
+    };
+    // A run that ended in mid-stream has left its own behind.
+    const others = this.copyDestinations().filter(({ dualStream }) => !dualStream);
+    this.streamSettingsService.setGoLiveSettings({ customDestinations: [...others, destination] });
+    this.streamSettingsService.setSettings({ streamType: 'rtmp_custom', key, server }, 'vertical');
+  }
+
+  private copyDestinations() {
+    const { goLiveSettings } = this.streamSettingsService.state;
+    return structuredClone(goLiveSettings?.customDestinations ?? []);
+  }
+
+  async putChannelInfo(settings: YoutubeSettings) {
+    const { broadcastId, categoryId } = this.state.settings;
+    if (!broadcastId) throw new Error('There is no broadcast on YouTube to update');
+    if (settings.categoryId !== categoryId) {
+      await this.updateCategory(broadcastId, settings.categoryId);
+    }
+    await this.updateBroadcast(broadcastId, settings, true);
+    const verticalId = this.state.verticalBroadcast.id;
+    if (verticalId) {
+      await this.updateBroadcast(verticalId, settings, this.streamingService.isStreaming, true);
+    }
+    this.UPDATE_STREAM_SETTINGS({ ...settings, broadcastId });
+  }
+
+  /** The vertical broadcast itself stays on YouTube. */
+  async afterStopStream() {
+    const { verticalStreamKey } = this.state;
+    // No key would match the user's own destinations that need none.
+    if (!verticalStreamKey) return;
+    this.streamSettingsService.setGoLiveSettings({
+      customDestinations: this.copyDestinations().filter(
+        ({ streamKey }) => streamKey !== verticalStreamKey,
+      ),
+    });
+    this.forgetVerticalStream();
+  }
+
+  private forgetVerticalStream() {
+    this.SET_VERTICAL_BROADCAST({});
+    this.SET_VERTICAL_STREAM_KEY('');
+  }
+
+  protected override forgetAccount() {
+    super.forgetAccount();
+    this.forgetVerticalStream();
+  }
+
+  scheduleStream(scheduledStartTime: number, settings: YoutubeSettings) {
+    const scheduled = { ...settings, scheduledStartTime };
+    return settings.broadcastId
+      ? this.updateBroadcast(settings.broadcastId, scheduled)
+      : this.createBroadcast(scheduled);
+  }
+
+  async createBroadcast(settings: YoutubeSettings) {
+    const broadcast = await this.requestYoutube(
+      dataApi.insertBroadcast({ part: broadcastParts }, describeNewBroadcast(settings)),
+    );
+    const id = required(broadcast.id, 'broadcast');
+    const { thumbnail } = settings;
+    if (thumbnail && thumbnail !== 'default') await this.uploadThumbnail(thumbnail, id);
+    return broadcast;
+  }
+
+  async updateBroadcast(id: string, settings: YoutubeSettings, isLive = false, isVertical = false) {
+    const title = isVertical && settings.title ? makeVerticalTitle(settings.title) : settings.title;
+    const current = await this.fetchBroadcast(id);
+    const broadcast = await this.requestYoutube(
+      dataApi.updateBroadcast(
+        { part: ['snippet', 'status', 'contentDetails'], id },
+        describeChangedBroadcast(current, { ...settings, title }, isLive),
+      ),
+    );
+    if (!isLive) await this.updateCategory(id, settings.categoryId);
+    if (settings.thumbnail) await this.uploadThumbnail(settings.thumbnail, id);
+    return broadcast;
+  }
+
+  async removeBroadcast(id: string) {
+    await this.requestYoutube(dataApi.deleteBroadcast({ id }));
+  }
+
+  bindStreamToBroadcast(broadcastId: string, streamId: string) {
+    return this.requestYoutube(
+      dataApi.bindBroadcast({ part: broadcastParts, id: broadcastId, streamId }),
+    );
+  }
+
+  createLiveStream(title: string) {
+    const stream: LiveStream = {
+      snippet: { title },
+      cdn: { frameRate: 'variable', ingestionType: 'rtmp', resolution: 'variable' },
+      contentDetails: { isReusable: false },
+    };
+    return this.request(dataApi.insertLiveStream({ part: liveStreamParts }, stream));
+  }
+
+  /** A broadcast is also a video of the same id, and only that has a category. */
+  async updateCategory(broadcastId: string, categoryId: string | undefined) {
+    if (!categoryId) throw new Error('No category is chosen for YouTube');
+    const video = describeVideoIn(categoryId, await this.fetchVideo(broadcastId));
+    await this.requestYoutube(dataApi.updateVideo({ part: 'snippet' }, video));
+  }
+
+  /** `image` is a data address, or "default"; one of the web is set already. */
+  async uploadThumbnail(image: string, videoId: string) {
+    if (image.startsWith('http')) return;
+    try {
+      const response = await sendRequest(
+        image === 'default' ? getAddress('youtubeImages', `/vi/${videoId}/hqdefault.jpg`) : image,
+      );
+      if (!response.ok) throw response;
+      await forThisAccount(
+        jfetch(withQuery(getUploadAddress('/thumbnails/set'), { videoId }), {
+          method: 'POST',
+          headers: authorizedHeaders(this.oauthToken),
+          body: await response.blob(),
+        }),
+      );
+    } catch (failure) {
+      const details = readFailure<YoutubeError>(failure).result?.error?.message;
+      this.fail('YOUTUBE_THUMBNAIL_UPLOAD_FAILED', failure, details ?? 'connection failed');
+    }
+  }
+
+  /** Those that a stream can go to: running ones that outlast their stream, then planned ones. */
+  async fetchEligibleBroadcasts(onlyWithinADay = true) {
+    const [active, upcoming] = await Promise.all([
+      this.listBroadcasts({ maxResults: 50, broadcastStatus: 'active' }),
+      this.listBroadcasts({ maxResults: 50, broadcastStatus: 'upcoming' }),
+    ]);
+    return [
+      ...active.filter(({ contentDetails }) => !contentDetails?.enableAutoStop),
+      ...(onlyWithinADay ? upcoming.filter(startsWithinADay) : upcoming),
+    ];
+  }
+
+  fetchBroadcasts() {
+    return this.listBroadcasts({ broadcastType: 'all', mine: true, maxResults: 100 });
+  }
+
+  async fetchBroadcast(id: string, part = broadcastParts) {
+    const [broadcast] = await this.listBroadcasts({ part, id, maxResults: 1 });
+    return required(broadcast, `broadcast ${id}`);
+  }
+
+  private async listBroadcasts(query: Partial<BroadcastQuery>) {
+    const answer = await this.request(dataApi.listBroadcasts({ part: broadcastParts, ...query }));
+    return answer.items ?? [];
+  }
+
+  async fetchLiveStream(id: string) {
+    const { items } = await this.request(dataApi.listLiveStreams({ part: liveStreamParts, id }));
+    return required(items?.[0], `stream ${id}`);
+  }
+
+  async fetchVideo(id: string) {
+    const { items } = await this.requestYoutube(dataApi.listVideos({ id, part: 'snippet' }));
+    return required(items?.[0], `video ${id}`);
+  }
+
+  async fetchStartStreamOptionsForBroadcast(id: string) {
+    return readSettings(...(await Promise.all([this.fetchBroadcast(id), this.fetchVideo(id)])));
+  }
+
+  async fetchCategories() {
+    const { locale } = this.i18nService.state;
+    const { items = [] } = await this.requestYoutube(
+      dataApi.listCategories({ part: 'snippet', regionCode: locale.split('-')[1], locale }),
+    );
+    return items.filter(({ snippet }) => snippet?.assignable);
+  }
+
+  async fetchDefaultDescription() {
+    const donations = await forThisAccount(this.userService.getDonationSettings());
+    return donations?.settings?.autopublish
+      ? `Support the stream: ${donations.donation_url} \n`
+      : '';
+  }
+
+  override async fetchViewerCount() {
+    const id = this.state.settings.broadcastId;
+    if (!id) return 0;
+    const { items } = await this.requestYoutube(
+      dataApi.listVideos({ part: ['snippet', 'liveStreamingDetails'], id }),
+    );
+    return toCount(items?.[0]?.liveStreamingDetails?.concurrentViewers);
+  }
+
+  async fetchFollowers() {
+    return this.request(dataApi.listChannels({ part: 'statistics', mine: true }))
+      .then(({ items }) => toCount(items?.[0]?.statistics?.subscriberCount))
+      .catch(() => 0);
+  }
+
+  fetchNewToken() {
+    return this.renewToken('youtube/token');
+  }
+
+  getHeaders(_request: PlatformRequest, isAuthorized?: boolean | string) {
+    return {
+      'Content-Type': 'application/json',
+      ...(isAuthorized && { Authorization: `Bearer ${this.oauthToken}` }),
+    };
+  }
+
+  /** A failure becomes a stream error. */
+  async requestYoutube<Answer>(
+    request: PlatformRequestInfo<Answer>,
+    retriesAtRateLimit = true,
+  ): Promise<Answer> {
+    try {
+      return await this.request(request);
+    } catch (failure) {
+      const refusal = readFailure<YoutubeError>(failure);
+      const details = refusal.result?.error?.message ?? $t('Connection Failed');
+      if (retriesAtRateLimit && details === 'User requests exceed the rate limit.') {
+        await forThisAccount(sleep(rateLimitPause));
+        return this.requestYoutube(request, false);
+      }
+      const isOfRefresh = refusal.url?.split('/').includes('token');
+      const statusText = `${$t('Authentication Error: ')}${details}`;
+      this.fail(
+        details === 'The user is not enabled for live streaming.'
+          ? 'YOUTUBE_STREAMING_DISABLED'
+          : 'PLATFORM_REQUEST_FAILED',
+        isOfRefresh ? { ...refusal, statusText } : failure,
+        details,
+      );
+    }
+  }
+
+  @mutation()
+  SET_ENABLED_STATUS(isEnabled: boolean) {
+    this.state.liveStreamingEnabled = isEnabled;
+  }
+
+  @mutation()
+  SET_STREAM_ID(id: string) {
+    this.state.streamId = id;
+  }
+
+  @mutation()
+  SET_VERTICAL_STREAM_KEY(key: string) {
+    this.state.verticalStreamKey = key;
+  }
+
+  @mutation()
+  SET_VERTICAL_BROADCAST(broadcast: Broadcast) {
+    this.state.verticalBroadcast = broadcast;
+  }
+
+  @mutation()
+  SET_CATEGORIES(categories: VideoCategory[]) {
+    this.state.categories = categories;
+  }
 }

@@ -1,0 +1,251 @@
+import type { JsonrpcService } from 'services/api/jsonrpc';
+import { ExecuteInCurrentWindow, Inject, mutation, StatefulService } from 'services/core';
+import { storage } from 'services/core/storage';
+import type { UrlService } from 'services/hosts';
+import type { NotificationsService } from 'services/notifications';
+import { ENotificationType, type NewNotification } from 'services/notifications/records';
+import type { StreamSettingsService } from 'services/settings/streaming';
+import type {
+  GoLiveSettingsRecord,
+  PlatformGoLiveSettings,
+  StreamTarget,
+} from 'services/settings/streaming/records';
+import type { StreamingService } from 'services/streaming';
+import { EStreamingState } from 'services/streaming/records';
+import { type StreamErrorType, throwStreamError } from 'services/streaming/stream-error';
+import type { UserService } from 'services/user';
+import type { CanvasDisplay } from 'services/video/canvas-display';
+import { openExternal } from 'shell/client/external';
+import { isTestRun } from 'util/build-mode';
+import { describeFailure, warnOfFailure } from 'util/requests';
+import { requestMaker, rethrowIfLoggedOut } from './account-requests';
+import { readFailure, required } from './answers';
+import {
+  EPlatformCallResult,
+  type PlatformCapability,
+  type PlatformRequestInfo,
+  type PlatformState,
+} from './platform-interface';
+import type { PlatformName } from './platform-names';
+import { platformAuthorizedRequest } from './requests';
+
+const samplingPeriod = 60_000;
+
+export const basePlatformState = { streamKey: '', viewersCount: 0, isPrepopulated: false };
+
+/** What all platforms do alike. A subclass is marked with `@InheritMutations()`. */
+export abstract class BasePlatformService<
+  State extends PlatformState,
+> extends StatefulService<State> {
+  static override initialState: object = { ...basePlatformState, settings: null };
+  static override secretFields = ['streamKey'];
+
+  abstract readonly platform: PlatformName;
+  abstract readonly displayName: string;
+  abstract readonly capabilities: ReadonlySet<PlatformCapability>;
+
+  @Inject() private jsonrpcService!: JsonrpcService;
+  @Inject() protected notificationsService!: NotificationsService;
+  @Inject() protected streamingService!: StreamingService;
+  @Inject() protected streamSettingsService!: StreamSettingsService;
+  @Inject() protected urlService!: UrlService;
+  @Inject() protected userService!: UserService;
+
+  averageViewers = 0;
+  peakViewers = 0;
+  nViewerSamples = 0;
+
+  private stopSampling?: () => void;
+
+  fetchViewerCount?(): Promise<number>;
+
+  /** An override must call this one. */
+  override init() {
+    this.userService.accountClosed.subscribe(() => this.forgetAccount());
+  }
+
+  @ExecuteInCurrentWindow()
+  hasCapability(capability: PlatformCapability) {
+    return this.capabilities.has(capability);
+  }
+
+  /** The platform's entry in the user's account. */
+  protected get account() {
+    return this.userService.state.auth?.platforms?.[this.platform];
+  }
+
+  get oauthToken(): string | undefined {
+    return this.account?.token;
+  }
+
+  get username() {
+    return this.account?.username ?? '';
+  }
+
+  get authUrl() {
+    return this.urlService.getLoginPage(this.platform);
+  }
+
+  get mergeUrl() {
+    return this.urlService.getMergePage(this.platform, this.userService.apiToken);
+  }
+
+  /** Counts the viewers now, and then each minute until this stream ends. */
+  async afterGoLive() {
+    this.stopSampling?.();
+    this.averageViewers = 0;
+    this.peakViewers = 0;
+    this.nViewerSamples = 0;
+    if (!this.hasCapability('viewerCount')) return;
+
+    let isOver = false;
+    let timer: NodeJS.Timeout | undefined;
+    const streamEnd = this.streamingService.streamingStatusChange.subscribe(status => {
+      if (status === EStreamingState.Offline) this.stopSampling?.();
+    });
+    this.stopSampling = () => {
+      isOver = true;
+      clearTimeout(timer);
+      streamEnd.unsubscribe();
+    };
+    const sample = async () => {
+      const count = await this.fetchViewerCount?.().catch(failure =>
+        warnOfFailure(`The viewers on ${this.displayName} could not be counted`, failure),
+      );
+      if (isOver) return;
+      if (typeof count === 'number') this.addViewerSample(count);
+      if (this.streamingService.isStreaming) timer = setTimeout(sample, samplingPeriod);
+    };
+    await sample();
+  }
+
+  private addViewerSample(count: number) {
+    this.nViewerSamples += 1;
+    this.averageViewers += (count - this.averageViewers) / this.nViewerSamples;
+    this.peakViewers = Math.max(this.peakViewers, count);
+    this.SET_VIEWERS_COUNT(count);
+  }
+
+  /** Links are ended on the maker's site. */
+  unlink() {
+    openExternal(this.urlService.platformSettingsPage);
+  }
+
+  /** Restores the settings of the last run, and keeps every change for the next. */
+  syncSettingsWithLocalStorage() {
+    const stored = storage.getRecord(this.serviceName);
+    if (stored) this.UPDATE_STREAM_SETTINGS(stored as Partial<State['settings']>);
+    this.store.watch(
+      () => JSON.stringify(this.lastingSettings),
+      text => storage.setItem(this.serviceName, text),
+    );
+  }
+
+  /** What may be stored. */
+  protected get lastingSettings(): State['settings'] {
+    return this.state.settings;
+  }
+
+  /** The account was made up by a test: no server knows it. */
+  protected get hasTestAccount() {
+    return isTestRun() && this.account?.isFake === true;
+  }
+
+  async validatePlatform() {
+    return EPlatformCallResult.Success;
+  }
+
+  async fetchUserInfo(): Promise<{ username?: string }> {
+    return {};
+  }
+
+  setPlatformContext(platform: PlatformName) {
+    const { views } = this.streamingService;
+    if (!views.isDualOutputMode) return;
+    const mode = views.getPlatformDisplayType(platform) === 'vertical' ? 'portrait' : 'landscape';
+    this.UPDATE_STREAM_SETTINGS({ mode } as Partial<State['settings']>);
+  }
+
+  /** Nothing that opens the user's channel stays behind. An override must call this one. */
+  protected forgetAccount() {
+    this.stopSampling?.();
+    this.SET_STREAM_KEY('');
+    this.SET_PREPOPULATED(false);
+  }
+
+  /** A copy of the platform's entry. */
+  protected getOwnSettings({ platforms }: GoLiveSettingsRecord) {
+    const entry = platforms[this.platform];
+    if (!entry) throw new Error(`The go-live settings have no entry for ${this.displayName}`);
+    return structuredClone(entry) as PlatformGoLiveSettings & State['settings'];
+  }
+
+  /** With several destinations the engine sends to the relay, which reads the key from the state. */
+  protected setStreamTarget(target: Partial<StreamTarget>, display?: CanvasDisplay) {
+    if (this.streamingService.views.isMultiplatformMode) return;
+    this.streamSettingsService.setSettings(target, display);
+  }
+
+  /** To the platform's own API, with the user's token. A failure stays as it came. */
+  protected request<Answer>(request: PlatformRequestInfo<Answer>) {
+    return platformAuthorizedRequest(this.platform, request);
+  }
+
+  /** The same for a platform whose refusals are all alike: a failure becomes a stream error. */
+  protected requestOrFail<Answer>(request: PlatformRequestInfo<Answer>) {
+    return this.request(request).catch(failure => {
+      const details = readFailure(failure).message || 'connection failed';
+      return this.fail('PLATFORM_REQUEST_FAILED', failure, details);
+    });
+  }
+
+  /** The maker's API renews the tokens of the platforms. */
+  protected async renewToken(endpoint: string) {
+    try {
+      const answer = await requestMaker<{ access_token?: string } | null>(endpoint);
+      this.userService.updatePlatformToken(this.platform, required(answer?.access_token, 'token'));
+    } catch (failure) {
+      console.error('Error fetching new token.', this.displayName, describeFailure(failure));
+      throw failure;
+    }
+  }
+
+  /** A warning, unless it says otherwise. A click on it calls that method of this service. */
+  protected notifyWithAction(notification: NewNotification, method: string & keyof this) {
+    this.notificationsService.push({
+      type: ENotificationType.WARNING,
+      ...notification,
+      action: this.jsonrpcService.createRequest(this.serviceName, method),
+    });
+  }
+
+  protected fail(type: StreamErrorType, failure: unknown, details?: string): never {
+    rethrowIfLoggedOut(failure);
+    throwStreamError(type, { ...readFailure(failure), platform: this.platform }, details);
+  }
+
+  @mutation()
+  SET_VIEWERS_COUNT(count: number) {
+    this.state.viewersCount = count;
+  }
+
+  @mutation()
+  SET_STREAM_KEY(key: string) {
+    this.state.streamKey = key;
+  }
+
+  @mutation()
+  SET_PREPOPULATED(isPrepopulated: boolean) {
+    this.state.isPrepopulated = isPrepopulated;
+  }
+
+  @mutation()
+  SET_STREAM_SETTINGS(settings: State['settings']) {
+    this.state.settings = { ...settings };
+  }
+
+  @mutation()
+  UPDATE_STREAM_SETTINGS(patch: Partial<State['settings']>) {
+    this.state.settings = { ...this.state.settings, ...patch };
+  }
+}

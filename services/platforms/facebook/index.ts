@@ -1,0 +1,461 @@
+import { InheritMutations, InitAfter, Inject, mutation } from 'services/core';
+import { getAddress, getIngestServer } from 'services/hosts/addresses';
+import { $t } from 'services/i18n';
+import type { GoLiveSettingsRecord } from 'services/settings/streaming/records';
+import type { UsageStatisticsService } from 'services/usage-statistics';
+import type { CanvasDisplay } from 'services/video/canvas-display';
+import type { WindowsService } from 'services/windows';
+import { openExternal } from 'shell/client/external';
+import { authorizedHeaders, describeFailure, sendRequest, warnOfFailure } from 'util/requests';
+import { forThisAccount, rethrowIfLoggedOut, toMakerRequest } from '../account-requests';
+import { describeTypedError, readFailure, required, type TypedError, toCount } from '../answers';
+import { BasePlatformService, basePlatformState } from '../base-platform';
+import { withQuery } from '../endpoints';
+import type {
+  Game,
+  PlatformCapability,
+  PlatformRequest,
+  PlatformRequestInfo,
+  PlatformServiceInterface,
+} from '../platform-interface';
+import { platformRequest } from '../requests';
+import { FacebookView } from './facebook-view';
+import {
+  describeChangedVideo,
+  describeNewVideo,
+  describeScheduledVideo,
+  isUpcoming,
+  newVideoFields,
+  toLiveVideo,
+  VIDEO_FIELDS,
+} from './live-videos';
+import type {
+  DestinationType,
+  FacebookDestination,
+  FacebookEvent,
+  FacebookGoLiveSettings,
+  FacebookGroup,
+  FacebookLiveVideo,
+  FacebookPage,
+  FacebookPermission,
+  FacebookState,
+} from './records';
+
+export type * from './records';
+
+const neededPermissions = ['publish_video', 'publish_to_groups'];
+/** Of refusals that say that the account is too new or too small. */
+const ineligibleSubcodes = new Set<unknown>([1363120, 1363144, 1969070]);
+const mostGames = 15;
+
+/** The chosen one while it exists, else the first. */
+const chooseId = (list: { id: string }[], chosen?: string) =>
+  (list.find(({ id }) => id === chosen) ?? list[0])?.id ?? '';
+
+@InheritMutations()
+@InitAfter('UserService')
+export class FacebookService
+  extends BasePlatformService<FacebookState>
+  implements PlatformServiceInterface
+{
+  static override initialState: FacebookState = {
+    ...basePlatformState,
+    facebookPages: [],
+    facebookGroups: [],
+    grantedPermissions: [],
+    outageWarning: '',
+    userAvatar: '',
+    streamPageUrl: '',
+    streamDashboardUrl: '',
+    videoId: '',
+    settings: {
+      destinationType: 'page',
+      pageId: '',
+      groupId: '',
+      liveVideoId: '',
+      title: '',
+      description: '',
+      game: '',
+      event_params: {},
+      privacy: { value: 'EVERYONE' },
+    },
+  };
+
+  @Inject() private usageStatisticsService!: UsageStatisticsService;
+  @Inject() private windowsService!: WindowsService;
+
+  readonly platform = 'facebook';
+  readonly displayName = 'Facebook';
+  readonly capabilities = new Set<PlatformCapability>([
+    'title',
+    'description',
+    'chat',
+    'game',
+    'user-info',
+    'stream-schedule',
+    'account-merging',
+    'tallylines',
+    'themes',
+    'viewerCount',
+  ]);
+  readonly authWindowOptions = { width: 800, height: 800 };
+  readonly liveDockEnabled = true;
+
+  override init() {
+    super.init();
+    this.syncSettingsWithLocalStorage();
+  }
+
+  override get views() {
+    return new FacebookView(this.state);
+  }
+
+  get apiBase() {
+    return getAddress('facebookGraph', '/v22.0');
+  }
+
+  get streamPageUrl() {
+    return this.state.streamPageUrl;
+  }
+
+  get streamDashboardUrl() {
+    return this.state.streamDashboardUrl;
+  }
+
+  get chatUrl() {
+    const { videoId, settings } = this.state;
+    if (!videoId) return '';
+    const page = settings.destinationType === 'page' ? this.views.getPage(settings.pageId) : null;
+    if (page?.category === 'Gaming video creator') {
+      return getAddress('facebookWeb', `/live/producer/dashboard/${videoId}/COMMENTS/`);
+    }
+    if (page && settings.game) {
+      return getAddress('facebookWeb', `/gaming/streamer/chat?page=${page.id}`);
+    }
+    const fbToken = this.views.getDestinationToken();
+    if (!fbToken) return '';
+    return withQuery(this.urlService.getQuillmarchPage('/embed/chat'), {
+      oauth_token: this.userService.apiToken,
+      fbVideoId: settings.liveVideoId,
+      fbToken,
+    });
+  }
+
+  async prepopulateInfo() {
+    const granted = (await this.fetchPermissions())
+      .filter(({ status }) => status === 'granted')
+      .map(({ permission }) => permission);
+    this.SET_PERMISSIONS(granted.filter(permission => neededPermissions.includes(permission)));
+
+    const [pages, groups] = await Promise.all([this.fetchPages(), this.fetchGroups()]);
+    this.SET_FACEBOOK_PAGES_AND_GROUPS(pages, groups);
+    const { pageId, groupId } = this.state.settings;
+    this.UPDATE_STREAM_SETTINGS({
+      pageId: chooseId(pages, pageId),
+      groupId: chooseId(groups, groupId),
+    });
+    if (!this.views.getDestinationId()) this.UPDATE_STREAM_SETTINGS({ destinationType: 'me' });
+
+    if (!this.state.userAvatar) this.SET_AVATAR(await forThisAccount(this.fetchPicture('me')));
+    this.SET_PREPOPULATED(true);
+  }
+
+  async beforeGoLive(goLiveSettings: GoLiveSettingsRecord, display?: CanvasDisplay) {
+    const settings = this.getOwnSettings(goLiveSettings);
+    const liveVideo = settings.liveVideoId
+      ? await this.startScheduledVideo(settings.liveVideoId, settings)
+      : await this.createLiveVideo(settings);
+    const key = required(liveVideo.stream_url?.split('/').at(-1), 'stream key');
+    const videoId = required(liveVideo.video?.id, 'video');
+    const server = getIngestServer('facebookIngest');
+    this.setStreamTarget({ key, platform: 'facebook', streamType: 'rtmp_common', server }, display);
+
+    this.SET_STREAM_KEY(key);
+    const page = liveVideo.permalink_url?.replace(/^\//, '') ?? '';
+    this.SET_STREAM_PAGE_URL(getAddress('facebookWeb', `/${page}`));
+    this.SET_STREAM_DASHBOARD_URL(getAddress('facebookWeb', `/live/producer/${videoId}`));
+    this.UPDATE_STREAM_SETTINGS({ ...settings, liveVideoId: liveVideo.id });
+    this.SET_VIDEO_ID(videoId);
+    if (settings.destinationType === 'page' && settings.pageId) this.postPage(settings.pageId);
+    this.setPlatformContext('facebook');
+  }
+
+  private async startScheduledVideo(id: string, settings: FacebookGoLiveSettings) {
+    const liveVideo = await this.updateLiveVideo(id, settings, true);
+    this.usageStatisticsService.recordAnalyticsEvent('ScheduleStream', {
+      type: 'StreamToSchedule',
+      platform: 'facebook',
+      streamId: id,
+    });
+    return liveVideo;
+  }
+
+  async putChannelInfo(settings: FacebookGoLiveSettings) {
+    const { liveVideoId } = this.state.settings;
+    if (!liveVideoId) throw new Error('There is no live video on Facebook to update');
+    await this.updateLiveVideo(liveVideoId, settings);
+    this.UPDATE_STREAM_SETTINGS({ ...settings, liveVideoId });
+  }
+
+  /** Tells the maker's API which page the stream goes to, and doesn't wait for it. */
+  postPage(pageId: string) {
+    const request = toMakerRequest('user/facebook/pages', {
+      method: 'POST',
+      headers: { 'Content-Type': 'application/json' },
+      body: JSON.stringify({ page_id: pageId, page_type: 'page' }),
+    });
+    forThisAccount(sendRequest(...request))
+      .then(() => this.userService.updatePlatformChannelId('facebook', pageId))
+      .catch(failure => warnOfFailure('The page on Facebook could not be reported', failure));
+  }
+
+  createLiveVideo(settings: FacebookGoLiveSettings) {
+    const path = `${this.views.getDestinationId(settings)}/live_videos`;
+    return this.postVideo(settings, path, newVideoFields, describeNewVideo(settings));
+  }
+
+  updateLiveVideo(id: string, settings: FacebookGoLiveSettings, switchToLive = false) {
+    return this.postVideo(settings, id, VIDEO_FIELDS, describeChangedVideo(settings, switchToLive));
+  }
+
+  scheduleStream(startTime: number, settings: FacebookGoLiveSettings) {
+    const path = `${this.views.getDestinationId(settings)}/live_videos`;
+    return this.postVideo(
+      settings,
+      path,
+      VIDEO_FIELDS,
+      describeScheduledVideo(startTime, settings),
+    );
+  }
+
+  private async postVideo(
+    settings: FacebookGoLiveSettings,
+    path: string,
+    fields: string[],
+    body: object,
+  ) {
+    const { destinationType } = settings;
+    // Without the Go Live window nobody has read the pages, and with them their tokens.
+    if (destinationType === 'page' && !this.state.isPrepopulated) await this.prepopulateInfo();
+    return this.requestFacebook<FacebookLiveVideo>(
+      { url: this.getGraphAddress(path, { fields }), method: 'POST', body: JSON.stringify(body) },
+      this.views.getDestinationToken(destinationType, this.views.getDestinationId(settings)),
+    );
+  }
+
+  async removeLiveVideo(id: string, { destinationType, destinationId }: FacebookDestination) {
+    await this.requestFacebook(
+      { url: this.getGraphAddress(id), method: 'DELETE' },
+      this.views.getDestinationToken(destinationType, destinationId),
+    );
+  }
+
+  async fetchVideo(
+    id: string,
+    destinationType: DestinationType,
+    destinationId: string,
+  ): Promise<FacebookLiveVideo> {
+    const video = await this.requestFacebook<FacebookLiveVideo>(
+      this.getGraphAddress(id, { fields: VIDEO_FIELDS }),
+      this.views.getDestinationToken(destinationType, destinationId),
+    );
+    return { ...video, destinationType, destinationId };
+  }
+
+  async fetchStartStreamOptionsForVideo(
+    id: string,
+    destinationType: DestinationType,
+    destinationId: string,
+  ): Promise<FacebookGoLiveSettings> {
+    const video = await this.fetchVideo(id, destinationType, destinationId);
+    return {
+      destinationType,
+      liveVideoId: id,
+      title: video.title,
+      description: video.description,
+      pageId: destinationId,
+      groupId: destinationId,
+      event_params: video.event_params,
+    };
+  }
+
+  /** None when they can't be read. */
+  async fetchScheduledVideos(type: DestinationType, id: string, onlyUpcoming = false) {
+    const token = this.views.getDestinationToken(type, id);
+    const events = await this.fetchList<FacebookEvent>(`${id}/events`, {}, token).catch(() => []);
+    return (onlyUpcoming ? events.filter(isUpcoming) : events).map(toLiveVideo);
+  }
+
+  async fetchAllVideos(onlyUpcoming = false): Promise<FacebookLiveVideo[]> {
+    const destinations = [
+      ...this.state.facebookPages.map(({ id }) => ['page', id] as const),
+      ...this.state.facebookGroups.map(({ id }) => ['group', id] as const),
+      ['me', 'me'] as const,
+    ];
+    const lists = destinations.map(async ([destinationType, destinationId]) => {
+      const videos = await this.fetchScheduledVideos(destinationType, destinationId, onlyUpcoming);
+      return videos.map(video => ({ ...video, destinationType, destinationId }));
+    });
+    return (await Promise.all(lists)).flat();
+  }
+
+  fetchPermissions() {
+    return this.fetchList<FacebookPermission>('me/permissions');
+  }
+
+  fetchPages() {
+    return this.fetchList<FacebookPage>('me/accounts', { limit: 100 });
+  }
+
+  /** None when they can't be read, and then there is an `outageWarning`. */
+  async fetchGroups() {
+    const fields = ['administrator', 'id', 'name', 'icon', 'privacy'];
+    try {
+      return await this.fetchList<FacebookGroup>('me/groups', {
+        admin_only: true,
+        fields,
+        limit: 100,
+      });
+    } catch (failure) {
+      rethrowIfLoggedOut(failure);
+      console.error('Error fetching Facebook groups', describeFailure(failure));
+      this.SET_OUTAGE_WARN(
+        $t('Streaming to Facebook groups is currently unavailable.  Please try again later.'),
+      );
+      return [];
+    }
+  }
+
+  /** As a data address; empty without a connection. */
+  async fetchPicture(objectId: string) {
+    try {
+      const response = await sendRequest(this.getGraphAddress(`${objectId}/picture`), {
+        headers: authorizedHeaders(this.oauthToken),
+      });
+      const picture = await response.blob();
+      const bytes = Buffer.from(await picture.arrayBuffer());
+      return `data:${picture.type};base64,${bytes.toString('base64')}`;
+    } catch {
+      return '';
+    }
+  }
+
+  override async fetchViewerCount() {
+    const { liveVideoId } = this.state.settings;
+    if (!liveVideoId) return 0;
+    return this.fetchCount(liveVideoId, 'live_views', this.views.getDestinationToken());
+  }
+
+  async fetchFollowers() {
+    if (!this.state.isPrepopulated) await this.prepopulateInfo();
+    const { pageId } = this.state.settings;
+    return pageId ? this.fetchCount(pageId, 'followers_count') : 0;
+  }
+
+  async searchGames(text: string): Promise<Game[]> {
+    if (text.length < 2) return [];
+    const games = await this.fetchList<Game>('search', { type: 'game', q: text });
+    return games.slice(0, mostGames).map(({ id, name }) => ({ id, name }));
+  }
+
+  /** 0 when it can't be read. */
+  private fetchCount(id: string, field: string, token?: string) {
+    const address = this.getGraphAddress(id, { fields: field });
+    return this.requestFacebook<Record<string, number>>(address, token)
+      .then(answer => toCount(answer[field]))
+      .catch(() => 0);
+  }
+
+  private async fetchList<Entry>(path: string, query = {}, token?: string) {
+    const address = this.getGraphAddress(path, query);
+    const { data } = await this.requestFacebook<{ data?: Entry[] }>(address, token);
+    return required(Array.isArray(data) ? data : undefined, `list for ${path}`);
+  }
+
+  private getGraphAddress(path: string, query = {}) {
+    return withQuery(`${this.apiBase}/${path}`, query);
+  }
+
+  /** Without a token it takes the user's. A failure becomes a stream error. */
+  async requestFacebook<Answer>(
+    request: PlatformRequestInfo<Answer>,
+    token?: string,
+  ): Promise<Answer> {
+    try {
+      return await platformRequest('facebook', request, token || true);
+    } catch (failure) {
+      const error = readFailure<TypedError>(failure).result?.error;
+      if (!ineligibleSubcodes.has(error?.error_subcode)) {
+        this.fail('PLATFORM_REQUEST_FAILED', failure, describeTypedError(error));
+      }
+      this.notifyWithAction(
+        { message: $t('Your account is not eligible to stream on Facebook. Click to learn more') },
+        'openStreamIneligibleHelp',
+      );
+      this.fail('FACEBOOK_STREAMING_DISABLED', failure);
+    }
+  }
+
+  getHeaders(_request: PlatformRequest, useToken?: boolean | string) {
+    const token = useToken === true ? this.oauthToken : useToken;
+    return {
+      'Content-Type': 'application/json',
+      ...(token && { Authorization: `Bearer ${token}` }),
+    };
+  }
+
+  /** Only a new login renews a token of Facebook. */
+  async fetchNewToken() {}
+
+  createFBPage() {
+    openExternal(getAddress('facebookWeb', '/gaming/pages/create?ref=quillmarch'));
+    void this.windowsService.closeChildWindow();
+  }
+
+  openStreamIneligibleHelp() {
+    openExternal(getAddress('facebookWeb', '/business/help/216491699144904'));
+  }
+
+  protected override forgetAccount() {
+    super.forgetAccount();
+    this.SET_FACEBOOK_PAGES_AND_GROUPS([], []);
+    this.SET_AVATAR('');
+    this.SET_VIDEO_ID('');
+  }
+
+  @mutation()
+  SET_FACEBOOK_PAGES_AND_GROUPS(pages: FacebookPage[], groups: FacebookGroup[]) {
+    this.state.facebookPages = pages;
+    this.state.facebookGroups = groups;
+  }
+
+  @mutation()
+  SET_PERMISSIONS(permissions: string[]) {
+    this.state.grantedPermissions = permissions;
+  }
+
+  @mutation()
+  SET_STREAM_PAGE_URL(url: string) {
+    this.state.streamPageUrl = url;
+  }
+
+  @mutation()
+  SET_STREAM_DASHBOARD_URL(url: string) {
+    this.state.streamDashboardUrl = url;
+  }
+
+  @mutation()
+  SET_AVATAR(address: string) {
+    this.state.userAvatar = address;
+  }
+
+  @mutation()
+  SET_OUTAGE_WARN(warning: string) {
+    this.state.outageWarning = warning;
+  }
+
+  @mutation()
+  SET_VIDEO_ID(id: string) {
+    this.state.videoId = id;
+  }
+}

@@ -1,0 +1,104 @@
+import type { CanvasDisplay } from 'services/video/canvas-display';
+import type { PlatformSettings } from '../platform-interface';
+import type { Broadcast, Video } from './data-api';
+
+export type PrivacyStatus = 'public' | 'unlisted' | 'private';
+
+export interface YoutubeSettings extends PlatformSettings {
+  /** Empty for a new broadcast. */
+  broadcastId?: string;
+  description: string;
+  categoryId?: string;
+  /** YouTube starts the broadcast when the stream arrives, and ends it when that stops. */
+  enableAutoStart?: boolean;
+  enableAutoStop?: boolean;
+  /** Viewers may pause and rewind. */
+  enableDvr?: boolean;
+  projection?: 'rectangular' | '360';
+  latencyPreference?: 'normal' | 'low' | 'ultraLow';
+  privacyStatus?: PrivacyStatus;
+  selfDeclaredMadeForKids?: boolean;
+  /** Empty, "default" for YouTube's own picture, a data address, or the web address of one that is set. */
+  thumbnail?: string;
+  /** Only for scheduling: in ms, or as a text. */
+  scheduledStartTime?: number | string;
+  display?: CanvasDisplay | 'both';
+}
+
+const day = 86_400_000;
+
+export const makeVerticalTitle = (title: string) => `${title} (Portrait)`;
+
+export function describeNewBroadcast(settings: YoutubeSettings): Broadcast {
+  const { title, description, privacyStatus, selfDeclaredMadeForKids } = settings;
+  const { enableAutoStart, enableAutoStop, enableDvr, projection, latencyPreference } = settings;
+  const scheduledStartTime = new Date(settings.scheduledStartTime || Date.now()).toISOString();
+  return {
+    snippet: { title, scheduledStartTime, description },
+    contentDetails: { enableAutoStart, enableAutoStop, enableDvr, projection, latencyPreference },
+    status: { privacyStatus, selfDeclaredMadeForKids },
+  };
+}
+
+/** YouTube resets what an update leaves out, and refuses some changes while the broadcast is live. */
+export function describeChangedBroadcast(
+  broadcast: Broadcast,
+  settings: YoutubeSettings,
+  isLive: boolean,
+): Broadcast {
+  const wanted = describeNewBroadcast(settings);
+  const current = broadcast.contentDetails ?? {};
+  const { enableAutoStart, projection, latencyPreference, monitorStream } = current;
+  return {
+    id: broadcast.id,
+    snippet: wanted.snippet,
+    contentDetails: {
+      ...wanted.contentDetails,
+      ...(isLive && { enableAutoStart, projection, latencyPreference }),
+      enableEmbed: current.enableEmbed,
+      recordFromStart: current.recordFromStart,
+      enableContentEncryption: current.enableContentEncryption,
+      startWithSlate: current.startWithSlate,
+      monitorStream: {
+        enableMonitorStream: monitorStream?.enableMonitorStream,
+        broadcastStreamDelayMs: monitorStream?.broadcastStreamDelayMs,
+      },
+    },
+    status: { ...broadcast.status, ...wanted.status },
+  };
+}
+
+export function describeVideoIn(categoryId: string, { id, snippet }: Video): Video {
+  const { title, description, tags, defaultAudioLanguage, scheduledStartTime } = snippet ?? {};
+  return {
+    id,
+    snippet: {
+      title,
+      description,
+      tags,
+      // It stands for "no language", which YouTube reports but doesn't take back.
+      defaultAudioLanguage: defaultAudioLanguage === 'zxx' ? undefined : defaultAudioLanguage,
+      scheduledStartTime,
+      categoryId,
+    },
+  };
+}
+
+export function readSettings(broadcast: Broadcast, video: Video): YoutubeSettings {
+  const { snippet, status, contentDetails } = broadcast;
+  return {
+    broadcastId: broadcast.id,
+    title: snippet?.title ?? '',
+    description: snippet?.description ?? '',
+    privacyStatus: status?.privacyStatus,
+    selfDeclaredMadeForKids: status?.selfDeclaredMadeForKids,
+    enableDvr: contentDetails?.enableDvr,
+    projection: contentDetails?.projection as YoutubeSettings['projection'],
+    latencyPreference: contentDetails?.latencyPreference as YoutubeSettings['latencyPreference'],
+    categoryId: video.snippet?.categoryId,
+    thumbnail: snippet?.thumbnails?.default?.url,
+  };
+}
+
+export const startsWithinADay = ({ snippet }: Broadcast) =>
+  Math.abs(Date.parse(snippet?.scheduledStartTime ?? '') - Date.now()) < day;

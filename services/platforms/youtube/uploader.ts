@@ -1,0 +1,119 @@
+import { type FileHandle, open } from 'node:fs/promises';
+import { extname } from 'node:path';
+import { Inject } from 'services/core';
+import type { UserService } from 'services/user';
+import { importMimeTypes } from 'util/heavy-libraries';
+import { sendRequest } from 'util/requests';
+import { forThisAccount } from '../account-requests';
+import { platformRequest } from '../requests';
+import type { PrivacyStatus } from './broadcasts';
+import { getUploadAddress, type Video } from './data-api';
+
+export interface YoutubeUploadOptions {
+  title: string;
+  description: string;
+  privacyStatus: PrivacyStatus;
+}
+
+export interface UploadProgress {
+  totalBytes: number;
+  uploadedBytes: number;
+}
+
+export interface YoutubeUpload {
+  /** Takes effect after the chunk that is on its way, unless that is the last. */
+  cancel(): void;
+  complete: Promise<Video>;
+}
+
+/** YouTube takes only multiples of this size. */
+const chunkSize = 262_144;
+/** The status that asks for the next chunk. */
+const resumeIncomplete = 308;
+
+async function readChunk(file: FileHandle, position: number, size: number) {
+  const { buffer, bytesRead } = await file.read(new Uint8Array(size), 0, size, position);
+  if (bytesRead === size) return buffer;
+  throw new Error(
+    `Did not read expected number of bytes from video, Expected: ${size} Actual: ${bytesRead}`,
+  );
+}
+
+/** Uploads videos of any size to the user's channel, one chunk in memory at a time. */
+export class YoutubeUploader {
+  @Inject() private userService!: UserService;
+
+  get oauthToken() {
+    return this.userService.state.auth?.platforms?.youtube?.token;
+  }
+
+  uploadVideo(
+    path: string,
+    options: YoutubeUploadOptions,
+    onProgress?: (progress: UploadProgress) => void,
+  ): YoutubeUpload {
+    const canceller = new AbortController();
+    return {
+      cancel: () => canceller.abort('The upload was canceled'),
+      complete: this.upload(path, options, canceller.signal, onProgress),
+    };
+  }
+
+  private async upload(
+    path: string,
+    options: YoutubeUploadOptions,
+    signal: AbortSignal,
+    onProgress?: (progress: UploadProgress) => void,
+  ): Promise<Video> {
+    if (!this.oauthToken) throw new Error('No YouTube account is linked');
+    const type = (await importMimeTypes()).lookup(extname(path)) || 'application/octet-stream';
+    const file = await open(path);
+    try {
+      const totalBytes = (await file.stat()).size;
+      if (totalBytes === 0) throw new Error(`The video ${path} is empty`);
+      onProgress?.({ totalBytes, uploadedBytes: 0 });
+      const address = await this.announce(options, type, totalBytes);
+
+      for (let start = 0; start < totalBytes; start += chunkSize) {
+        const end = Math.min(start + chunkSize, totalBytes);
+        const headers = {
+          'Content-Type': type,
+          'Content-Range': `bytes ${start}-${end - 1}/${totalBytes}`,
+          'X-Upload-Content-Type': type,
+        };
+        const body = await readChunk(file, start, end - start);
+        const response = await forThisAccount(
+          sendRequest(address, { method: 'PUT', headers, body, redirect: 'manual' }),
+        );
+        onProgress?.({ totalBytes, uploadedBytes: end });
+        const text = await response.text();
+        if (response.status === 200 || response.status === 201) return JSON.parse(text);
+        if (response.status !== resumeIncomplete) {
+          throw new Error(`Got unexpected video chunk upload status ${response.status}`);
+        }
+        signal.throwIfAborted();
+      }
+      throw new Error('YouTube asks for more than the whole video');
+    } finally {
+      await file.close();
+    }
+  }
+
+  /** Gives the address that takes the chunks. */
+  private async announce(options: YoutubeUploadOptions, type: string, size: number) {
+    const { title, description, privacyStatus } = options;
+    const video: Video = { snippet: { title, description }, status: { privacyStatus } };
+    const request = {
+      method: 'POST',
+      url: getUploadAddress('/videos?part=snippet,status&mine=true&uploadType=resumable'),
+      headers: { 'X-Upload-Content-Length': `${size}`, 'X-Upload-Content-Type': type },
+      body: JSON.stringify(video),
+    };
+    const response = await platformRequest<Response>('youtube', request, true, false);
+    const text = await response.text();
+    const address = response.headers.get('Location');
+    if (address) return address;
+    console.error(`Got ${response.status} response from YT Upload`, text);
+    throw new Error('Did not receive upload location header!');
+  }
+}
