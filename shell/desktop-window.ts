@@ -70,10 +70,13 @@ export class DesktopWindow extends NativeWindow {
   hide() {
     if (!this.state.visible) return;
     this.turn++;
-    this.settled = this.settled.then(() => {
-      this.server.client.UnmapWindow(this.id);
-      return this.waitForManager('hidden');
-    });
+    this.settled = this.settled
+      .then(() => {
+        this.server.client.UnmapWindow(this.id);
+        return this.waitForManager('hidden');
+      })
+      // The connection to the display may be closed by then, and the window with it.
+      .catch(() => {});
     this.change({ visible: false, focused: false });
   }
 

@@ -3,7 +3,13 @@ import { join } from 'node:path';
 import { type PrivateDisplay, startDisplay } from 'test/helpers/display';
 import { makeFolder } from 'test/helpers/folder';
 import { Preview } from 'test/helpers/preview';
-import { isRunning, type RunningProcess, RunningStudio, waitFor } from 'test/helpers/studio';
+import {
+  isRunning,
+  type RunningProcess,
+  RunningStudio,
+  type StudioOptions,
+  waitFor,
+} from 'test/helpers/studio';
 import { sleep } from 'util/time';
 import { afterAll, afterEach, beforeAll, expect, test } from 'vitest';
 
@@ -16,7 +22,7 @@ beforeAll(async () => {
 afterAll(() => display.stop());
 afterEach(() => studio.closeAndRemoveData());
 
-async function start(options: { folder?: string } = {}) {
+async function start(options: StudioOptions = {}) {
   studio = new RunningStudio({ environment: display.environment, ...options });
   await waitFor('the frame', () => evaluate('Boolean(document.querySelector("#mainWrapper"))'));
 }
@@ -115,6 +121,15 @@ test.each([
 
   await start({ folder });
   expect(await evaluate(theme)).toBe('day-theme');
+});
+
+test('when the display is gone the studio ends in order', async () => {
+  const own = await startDisplay();
+  await start({ environment: own.environment });
+  await own.stop();
+  await studio.ended;
+  expect(studio.log).toContain('The browser that shows the windows has ended.');
+  expect(studio.log).not.toContain('Nobody caught this');
 });
 
 test('after a kill of the network process the windows work again', async () => {

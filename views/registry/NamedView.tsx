@@ -1,7 +1,9 @@
 import type { ComponentType, ReactNode } from 'react';
+import { $t } from 'services/i18n';
 import { loadOnDemand } from 'views/shared/load-on-demand';
 import { components, firstViews } from './components';
 import { ViewBoundary } from './ViewBoundary';
+import { ViewNotice } from './ViewNotice';
 
 interface NamedViewProps {
   name: string;
@@ -16,13 +18,19 @@ for (const [name, load] of Object.entries(components)) {
   views.set(name, loadOnDemand(load as () => Promise<{ default: ComponentType }>));
 }
 
-/** Shows a view of the registry. A name without a view shows nothing. */
+export const hasView = (name: string) => views.has(name);
+
+const MissingView = () => (
+  <ViewNotice text={$t('This part of the studio is not available in this version.')} />
+);
+
+/** Shows a view of the registry, or says that there is none of that name. */
 export function NamedView({ name, componentProps = {}, whileLoading }: NamedViewProps) {
-  const View = views.get(name);
+  const View = views.get(name) ?? MissingView;
   const loadingProps: object = name in components ? { whileLoading } : {};
   return (
     <ViewBoundary key={`${name} ${JSON.stringify(componentProps)}`}>
-      {View && <View {...componentProps} {...loadingProps} />}
+      <View {...componentProps} {...loadingProps} />
     </ViewBoundary>
   );
 }

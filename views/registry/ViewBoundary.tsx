@@ -1,7 +1,7 @@
 import { Button } from 'antd';
 import { Component, type ReactNode } from 'react';
 import { $t } from 'services/i18n';
-import styles from './ViewBoundary.module.css';
+import { ViewNotice } from './ViewNotice';
 
 /** When a view fails, it alone is replaced, by a word about it and a way to go on. */
 export class ViewBoundary extends Component<{ children: ReactNode }, { hasFailed: boolean }> {
@@ -14,14 +14,13 @@ export class ViewBoundary extends Component<{ children: ReactNode }, { hasFailed
   override render() {
     if (!this.state.hasFailed) return this.props.children;
     return (
-      <div className={styles.failed}>
-        <p>
-          {$t(
-            'Something went wrong in this part of the window. Your scenes, streams and recordings go on.',
-          )}
-        </p>
+      <ViewNotice
+        text={$t(
+          'Something went wrong in this part of the window. Your scenes, streams and recordings go on.',
+        )}
+      >
         <Button onClick={() => this.setState({ hasFailed: false })}>{$t('Try Again')}</Button>
-      </div>
+      </ViewNotice>
     );
   }
 }

@@ -1,7 +1,7 @@
 import { Button } from 'antd';
 import { $t } from 'services/i18n';
 import { useStoreState } from 'views/hooks/use-store-state';
-import { NamedView } from 'views/registry/NamedView';
+import { hasView, NamedView } from 'views/registry/NamedView';
 import { Services } from 'views/services';
 import { confirmAsync } from 'views/shared/modals';
 import PerformanceMetrics from 'views/shared/PerformanceMetrics';
@@ -45,7 +45,7 @@ export default function StudioFooterComponent() {
         <NotificationsArea />
       </div>
       <div className={styles.right}>
-        {isLoggedIn && <NamedView name="TestWidgets" />}
+        {isLoggedIn && hasView('TestWidgets') && <NamedView name="TestWidgets" />}
         {isRecordingMode ? (
           <Button type="text" onClick={offerStreaming}>
             {$t('Looking to stream?')}

@@ -2,8 +2,7 @@ import { useState } from 'react';
 import type { ObsFormField } from 'services/settings/form-fields';
 import { useCloseOnSourceRemoval } from 'views/hooks/use-close-on-source-removal';
 import { useChildWindowParams } from 'views/hooks/use-window-params';
-import { components } from 'views/registry/components';
-import { NamedView } from 'views/registry/NamedView';
+import { hasView, NamedView } from 'views/registry/NamedView';
 import { Services } from 'views/services';
 import Display from 'views/shared/Display';
 import { ModalLayout } from 'views/shared/ModalLayout';
@@ -38,7 +37,7 @@ export default function SourceProperties() {
   return (
     <ModalLayout fixedChild={source && <Display sourceId={sourceId} />} bodyStyle={{ padding: 0 }}>
       <Scrollable style={{ height: '100%', padding: 24 }}>
-        {panel && panel in components && (
+        {panel && hasView(panel) && (
           <NamedView name={panel} componentProps={{ source, onUpdate: reload }} />
         )}
         <ObsForm
