@@ -49,6 +49,24 @@ async function pull(element: Locator, right: number, down: number) {
   await page.mouse.move(x + width / 2 + right, y + height / 2 + down, { steps: 4 });
 }
 
+/** A whole drag before the page can draw again, as on a busy machine. */
+async function flick(element: Locator, target: Locator) {
+  const [from, to] = await Promise.all([element, target].map(boxOf));
+  const steps = [
+    { type: 'pointerdown', ...from },
+    { type: 'pointermove', ...from, x: from.x + 10 },
+    { type: 'pointermove', ...to },
+    { type: 'pointerup', ...to },
+  ];
+  await evaluate(`{
+    const held = document.elementFromPoint(${from.x + 20}, ${from.y + 20});
+    for (const { type, x, y } of ${JSON.stringify(steps)}) {
+      const pointer = { clientX: x + 20, clientY: y + 20, isPrimary: true, bubbles: true };
+      held.dispatchEvent(new PointerEvent(type, pointer));
+    }
+  }`);
+}
+
 beforeAll(async () => {
   [display, site] = await Promise.all([startDisplay(), startWebSite()]);
   studio = new RunningStudio({ environment: display.environment });
@@ -106,22 +124,13 @@ test('a new tab gets another layout and a web page, which appears on the screen'
   const zone = (slot: number) => page.locator(`[data-zone="${slot}"]`);
   await button('Website').focus();
   await page.keyboard.press('Space');
-  await poll(async () => {
-    await page.keyboard.press('ArrowRight');
-    return page
-      .getByText('over droppable area 2')
-      .waitFor({ timeout: 300 })
-      .then(
-        () => true,
-        () => false,
-      );
-  }).toBe(true);
-  await page.keyboard.press('Space');
+  // The drag listens to keys from the next timer on.
+  await evaluate('new Promise(resolve => setTimeout(resolve))');
+  for (const key of ['ArrowRight', 'ArrowRight', 'Space']) await page.keyboard.press(key);
   await zone(2).getByRole('textbox').fill(site.address.replace('http', 'HTTP'));
-  const from = { sourcePosition: { x: 20, y: 20 }, steps: 4 };
-  await zone(2).dragTo(zone(1), from);
+  await zone(2).dragTo(zone(1), { sourcePosition: { x: 20, y: 20 }, steps: 4 });
   await zone(2).getByText('Editor Display').waitFor();
-  await zone(1).dragTo(zone(2), from);
+  await flick(zone(1), zone(2));
   await zone(1).getByText('Editor Display').waitFor();
   await poll(async () => {
     // Right after a drag, a click is taken for its end.

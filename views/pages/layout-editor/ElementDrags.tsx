@@ -1,5 +1,6 @@
 import {
   type Active,
+  type Collision,
   type CollisionDetection,
   DndContext,
   DragOverlay,
@@ -7,6 +8,7 @@ import {
   KeyboardSensor,
   type Modifier,
   PointerSensor,
+  type PointerSensorProps,
   pointerWithin,
   rectIntersection,
   useDndContext,
@@ -16,6 +18,7 @@ import {
 import { getEventCoordinates } from '@dnd-kit/utilities';
 import cx from 'classnames';
 import type { ReactNode } from 'react';
+import { flushSync } from 'react-dom';
 import { type ELayoutElement, type LayoutSlot, layoutSlots } from 'services/layout/layout-data';
 import { Services } from 'views/services';
 import styles from './LayoutEditor.module.css';
@@ -24,6 +27,20 @@ import { useLayoutEditor } from './use-layout-editor';
 const cellSize = { width: 168, height: 40 };
 
 const elementOf = (dragged: Active) => dragged.data.current?.element as ELayoutElement;
+
+/** The library's `over` says the same, but one drawing later. */
+const slotOf = (collisions: Collision[] | null) => collisions?.[0]?.id as LayoutSlot | undefined;
+
+/** A drop goes by what was drawn last, so each move is drawn before the button can come up. */
+class PromptPointerSensor extends PointerSensor {
+  constructor(props: PointerSensorProps) {
+    super({
+      ...props,
+      onStart: place => flushSync(() => props.onStart(place)),
+      onMove: place => flushSync(() => props.onMove(place)),
+    });
+  }
+}
 
 /** Keys move no pointer. */
 const findZone: CollisionDetection = drag =>
@@ -34,7 +51,7 @@ const stepThroughZones: KeyboardCoordinateGetter = (event, { context }) => {
   const step = { ArrowRight: 1, ArrowDown: 1, ArrowLeft: -1, ArrowUp: -1 }[event.code];
   if (!step) return undefined;
   const stops = [...layoutSlots.filter(slot => context.droppableRects.has(slot)), undefined];
-  const index = stops.indexOf(context.over?.id as LayoutSlot | undefined);
+  const index = stops.indexOf(slotOf(context.collisions));
   const slot = stops.at((index + step) % stops.length);
   const zone = slot && context.droppableRects.get(slot);
   if (!zone) return { x: 0, y: 0 };
@@ -79,7 +96,7 @@ export function ElementDrags({ children }: { children: ReactNode }) {
   const { handleElementDrag } = useLayoutEditor();
   const sensors = useSensors(
     // A mere click on an element of the list would take it out.
-    useSensor(PointerSensor, { activationConstraint: { distance: 4 } }),
+    useSensor(PromptPointerSensor, { activationConstraint: { distance: 4 } }),
     useSensor(KeyboardSensor, { coordinateGetter: stepThroughZones, scrollBehavior: 'instant' }),
   );
   return (
@@ -87,8 +104,8 @@ export function ElementDrags({ children }: { children: ReactNode }) {
       sensors={sensors}
       collisionDetection={findZone}
       autoScroll={false}
-      onDragEnd={({ active, over }) =>
-        handleElementDrag(elementOf(active), (over?.id as LayoutSlot | undefined) ?? null)
+      onDragEnd={({ active, collisions }) =>
+        handleElementDrag(elementOf(active), slotOf(collisions) ?? null)
       }
     >
       {children}
