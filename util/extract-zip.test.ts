@@ -1,4 +1,4 @@
-import { existsSync, lstatSync, readFileSync, writeFileSync } from 'node:fs';
+import { lstatSync, readdirSync, readFileSync, writeFileSync } from 'node:fs';
 import { join } from 'node:path';
 import { buffer } from 'node:stream/consumers';
 import { makeFolder } from 'test/helpers/folder';
@@ -30,11 +30,18 @@ test('files and folders are unpacked, and a link becomes a plain file', async ()
   expect(lstatSync(join(dir, 'link')).isFile()).toBe(true);
 });
 
-test('a name that leads out of the folder is refused', async () => {
+test.each([
+  { fault: 'a name that leads outside', from: 'up/outside', to: '../outside', error: '../outside' },
+  { fault: 'a repeated name', from: 'up/outside', to: 'first/file', error: 'twice' },
+  { fault: 'changed content', from: 'plain text', to: 'other text', error: 'damaged' },
+])('an archive with $fault is refused, and leaves nothing', async ({ from, to, error }) => {
   const { folder, extract } = await pack(
-    zip => zip.addBuffer(Buffer.from('text'), 'up/outside'),
-    bytes => bytes.replaceAll('up/outside', '../outside'),
+    zip => {
+      zip.addBuffer(Buffer.from('good'), 'first/file');
+      zip.addBuffer(Buffer.from('plain text'), 'up/outside', { compress: false });
+    },
+    bytes => bytes.replaceAll(from, to),
   );
-  await expect(extract()).rejects.toThrow('../outside');
-  expect(existsSync(join(folder, 'outside'))).toBe(false);
+  await expect(extract()).rejects.toThrow(error);
+  expect(readdirSync(folder)).toEqual(['archive.zip']);
 });

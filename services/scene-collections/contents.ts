@@ -43,8 +43,18 @@ export class Contents {
     this.transitionsService.ensureTransition();
   }
 
+  getDefaultAudioDevices(): [desktopDevice: string, microphoneDevice?: string] {
+    const deviceOf = (name: string) =>
+      this.sourcesService.views.getSourcesByName(name).at(0)?.getSettings().device_id as
+        | string
+        | undefined;
+    return [deviceOf('Rirevur Audio') ?? 'default', deviceOf('Mic/Aux')];
+  }
+
+  /** A channel that an import has filled keeps its device. */
   setupDefaultAudio(desktopDevice?: string, microphoneDevice?: string) {
     const add = (name: string, type: string, channel: number, device?: string | null) =>
+      this.sourcesService.views.getSourceByChannel(channel) ??
       this.sourcesService.createSource(name, type, withoutGaps({ device_id: device }), { channel });
     const isMac = getOS() === OS.Mac;
     if (!isMac)

@@ -1,3 +1,4 @@
+import { rm } from 'node:fs/promises';
 import { Subject } from 'rxjs';
 import type { TcpServerService } from 'services/api/tcp-server';
 import type { AppService } from 'services/app';
@@ -12,6 +13,7 @@ import { getOS, OS } from 'services/utils/operating-system';
 import type { VideoSettingsService } from 'services/video-settings';
 import type { WindowsService } from 'services/windows';
 import { getDefined } from 'util/defined';
+import type { DownloadProgress } from 'util/download';
 import { Mutex } from 'util/mutex';
 import { suggestName } from 'util/suggest-name';
 import { v4 as uuid } from 'uuid';
@@ -20,6 +22,7 @@ import { isLoadable, type SceneCollectionEntry, type SceneNodeMaps } from './man
 import { serializeCollection } from './nodes';
 import { Notices } from './notices';
 import { OpenCollection } from './open-collection';
+import type { OverlaysPersistenceService } from './overlays';
 import { type SceneCollectionSchema, summarizeCollection } from './schema';
 import type { SceneCollectionsServerApiService } from './server-api';
 import type { SceneCollectionsStateService } from './state';
@@ -45,6 +48,7 @@ const now = () => new Date().toISOString();
 export class SceneCollectionsService extends Service {
   @Inject('SceneCollectionsStateService') private stateService!: SceneCollectionsStateService;
   @Inject('SceneCollectionsServerApiService') private serverApi!: SceneCollectionsServerApiService;
+  @Inject('OverlaysPersistenceService') private overlays!: OverlaysPersistenceService;
   @Inject() private appService!: AppService;
   @Inject() private scenesService!: ScenesService;
   @Inject() private dualOutputService!: DualOutputService;
@@ -62,6 +66,8 @@ export class SceneCollectionsService extends Service {
   /** Without the entry when that is of a dual output collection. */
   collectionRemoved = new Subject<SceneCollectionEntry | undefined>();
   collectionUpdated = new Subject<SceneCollectionEntry>();
+  /** Of an overlay that is being installed. */
+  downloadProgress = new Subject<DownloadProgress>();
 
   /** The server has no collection of this user. */
   newUserFirstLogin = false;
@@ -150,9 +156,35 @@ export class SceneCollectionsService extends Service {
     return this.runSwitch(() => this.switchToNew(options));
   }
 
-  /** Will make a new collection of an overlay file. No such file can be read yet. */
-  async loadOverlay(_path: string, _name: string) {
-    throw new Error("Overlay files can't be imported yet");
+  @RunInLoadingMode({ hideStyleBlockers: false })
+  async installOverlay(url: string, name: string) {
+    const path = await this.overlays.downloadOverlay(url, progress =>
+      this.downloadProgress.next(progress),
+    );
+    try {
+      await this.loadOverlay(path, this.suggestName(name));
+    } finally {
+      await rm(path, { force: true });
+    }
+    this.scenesService.repair();
+  }
+
+  /** A file that is no overlay changes nothing. Of one that loads in part, that part stays. Both reject. */
+  @RunInLoadingMode()
+  async loadOverlay(path: string, name: string) {
+    const load = await this.overlays.unpackOverlay(path);
+    let loading: Promise<void> | undefined;
+    await this.switches.do(() => {
+      const devices = this.contents.getDefaultAudioDevices();
+      const setupFunction = async () => {
+        loading = load();
+        await loading.catch(error => console.error('Overlay installation failed', error));
+        this.contents.setupDefaultAudio(...devices);
+        return true;
+      };
+      return this.switchToNew({ name, setupFunction });
+    });
+    await loading;
   }
 
   /** Its files stay on disk. */

@@ -1,0 +1,69 @@
+import { copyFile, stat } from 'node:fs/promises';
+import { extname, join, resolve, sep } from 'node:path';
+import type { Settings } from 'obs-api';
+import { $t } from 'services/i18n';
+import { v4 as uuid } from 'uuid';
+
+/** From the path of each file or folder that one save has copied to its name in the archive. */
+export type SavedAssets = Map<string, string>;
+
+export interface AssetsContext {
+  /** The folder of the unpacked archive. */
+  assetsPath: string;
+  /** Without it, a file is copied each time. */
+  savedAssets?: SavedAssets;
+}
+
+/** Only a plain file: the copy of a pipe or a device would never end. */
+export async function copyIntoArchive(file: string, target: string) {
+  try {
+    if (!(await stat(file)).isFile()) throw new Error('It is no plain file');
+    await copyFile(file, target);
+  } catch (cause) {
+    throw new Error($t('The file %{file} could not be copied.', { file }), { cause });
+  }
+}
+
+/** Answers the name of the copy; nothing for a setting that names no file. */
+export async function saveAsset(file: unknown, { assetsPath, savedAssets }: AssetsContext) {
+  if (typeof file !== 'string' || !file) return undefined;
+  const known = savedAssets?.get(file);
+  if (known) return known;
+  const name = `${uuid()}${extname(file)}`;
+  savedAssets?.set(file, name);
+  await copyIntoArchive(file, join(assetsPath, name));
+  return name;
+}
+
+/** Names come from strangers, and what a source shows is uploaded by the media backup. */
+export const isInArchive = (name: unknown, { assetsPath }: AssetsContext) =>
+  typeof name === 'string' && resolve(assetsPath, name).startsWith(resolve(assetsPath) + sep);
+
+export function findAsset(name: string, context: AssetsContext): string {
+  if (!isInArchive(name, context)) throw new Error(`"${name}" lies outside of the archive`);
+  return resolve(context.assetsPath, name);
+}
+
+/** Settings of sources and transitions that name files, or switch to one. */
+const fileSettings = [
+  'file',
+  'text_file',
+  'read_from_file',
+  'from_file',
+  'custom_font',
+  'local_file',
+];
+/** These hold a file or an address. */
+const placeSettings = ['input', 'path', 'url'];
+
+export const isNetworkAddress = (value: unknown) =>
+  /^(https?|rtmps?|rtsps?|rtp|srt|udp|tcp):\/\//i.test(String(value));
+
+/** What of these settings means the same on another computer. */
+export const withoutLocalFiles = (settings: Settings | undefined): Settings =>
+  Object.fromEntries(
+    Object.entries(settings ?? {}).filter(
+      ([name, value]) =>
+        !fileSettings.includes(name) && (!placeSettings.includes(name) || isNetworkAddress(value)),
+    ),
+  );

@@ -1,0 +1,93 @@
+import { existsSync, mkdirSync } from 'node:fs';
+import { mkdtemp, readFile, rm, writeFile } from 'node:fs/promises';
+import { join, parse } from 'node:path';
+import { Inject, Service } from 'services/core';
+import { $t } from 'services/i18n';
+import type { ScenesService } from 'services/scenes';
+import type { SelectionService } from 'services/selection';
+import { getStartRecord } from 'shell/client/ipc';
+import { createZip } from 'util/create-zip';
+import { type DownloadProgress, downloadFile } from 'util/download';
+import { importExtractZip } from 'util/heavy-libraries';
+import { suggestName } from 'util/suggest-name';
+import { v4 as uuid } from 'uuid';
+import { saved } from '../nodes/node';
+import { OverlayRootNode, parseOverlay } from './root';
+
+const configName = 'config.json';
+
+/** After a failed copy, others may still be writing there. */
+const removeFolder = (path: string) => rm(path, { recursive: true, force: true, maxRetries: 5 });
+
+/** Scenes with their files as archives, which fit any computer and any canvas. */
+export class OverlaysPersistenceService extends Service {
+  @Inject() private scenesService!: ScenesService;
+  @Inject() private selectionService!: SelectionService;
+
+  get overlaysDirectory() {
+    return join(getStartRecord().paths.userData, 'Overlays');
+  }
+
+  ensureOverlaysDirectory() {
+    mkdirSync(this.overlaysDirectory, { recursive: true });
+  }
+
+  /** Answers the path of a temporary file, which the caller removes. */
+  async downloadOverlay(url: string, onProgress?: (progress: DownloadProgress) => void) {
+    const path = join(getStartRecord().paths.temp, `${uuid()}.overlay`);
+    await downloadFile(url, path, onProgress);
+    return path;
+  }
+
+  async saveOverlay(path: string) {
+    const assetsPath = await mkdtemp(join(getStartRecord().paths.temp, 'overlay-assets'));
+    try {
+      const root = await saved(new OverlayRootNode(), { assetsPath });
+      await writeFile(join(assetsPath, configName), JSON.stringify(root, null, 2));
+      await createZip(path, { dir: assetsPath });
+    } finally {
+      await removeFolder(assetsPath);
+    }
+  }
+
+  /** Into the collection that is open, which has to be empty. */
+  async loadOverlay(path: string) {
+    const load = await this.unpackOverlay(path);
+    await load();
+  }
+
+  /**
+   * Changes nothing of the studio yet, and answers what does. The folder stays, since the new sources
+   * show its files. Worker only.
+   */
+  async unpackOverlay(path: string): Promise<() => Promise<void>> {
+    const assetsPath = this.createFolder(parse(path).name);
+    try {
+      const extractZip = await importExtractZip();
+      await extractZip(path, { dir: assetsPath });
+      const config = join(assetsPath, configName);
+      if (!existsSync(config)) throw new Error($t('The file holds no overlay.'));
+      const root = parseOverlay(await readFile(config, 'utf8'));
+      return () => root.load({ assetsPath }).finally(() => this.showFirstScene());
+    } catch (error) {
+      await removeFolder(assetsPath);
+      throw error;
+    }
+  }
+
+  /** Always a new one. Names such as ".." count as taken. */
+  private createFolder(name: string): string {
+    this.ensureOverlaysDirectory();
+    const toPath = (folder: string) => join(this.overlaysDirectory, folder);
+    const path = toPath(suggestName(name, folder => existsSync(toPath(folder))));
+    mkdirSync(path);
+    return path;
+  }
+
+  private showFirstScene() {
+    const first = this.scenesService.views.scenes.at(0);
+    if (!first) return;
+    first.makeActive();
+    this.selectionService.views.globalSelection.reset();
+  }
+}

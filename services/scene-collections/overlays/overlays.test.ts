@@ -1,0 +1,239 @@
+import { existsSync, mkdirSync, readdirSync, readFileSync, writeFileSync } from 'node:fs';
+import { basename, dirname, join } from 'node:path';
+import type { ETransitionType } from 'services/transitions';
+import { plugInCamera } from 'test/helpers/cameras';
+import { makeFolder } from 'test/helpers/folder';
+import { createZip } from 'util/create-zip';
+import { extractZip } from 'util/extract-zip';
+import { beforeEach, expect, test, vi } from 'vitest';
+import { type Collections, startCollections } from '../collections.fixture';
+import type { OverlaysPersistenceService } from '.';
+
+let studio: Collections;
+let overlays: OverlaysPersistenceService;
+let folder: string;
+
+beforeEach(async () => {
+  studio = await startCollections();
+  overlays = studio.getService('OverlaysPersistenceService');
+  folder = makeFolder();
+  for (const level of ['log', 'warn', 'error'] as const) {
+    vi.spyOn(console, level).mockImplementation(() => {});
+  }
+});
+
+function write(name: string, text = name) {
+  const path = join(folder, name);
+  mkdirSync(dirname(path), { recursive: true });
+  writeFileSync(path, text);
+  return path;
+}
+
+const activeScene = () => studio.scenes.views.activeScene!;
+const item = (name: string) =>
+  activeScene()
+    .getItems()
+    .find(found => found.name === name)!;
+const settingsOf = (name: string) => item(name).source.getSettings();
+const textAt = (path: unknown) => readFileSync(String(path), 'utf8');
+
+const node = (nodeType: string, data: object) => ({ schemaVersion: 1, nodeType, ...data });
+const slot = (name: string, content: object, more = {}) => ({
+  ...{ id: name, sceneNodeType: 'item', name, x: 0, y: 0, scaleX: 1 / 1920, scaleY: 1 / 1080 },
+  ...{ content, ...more },
+});
+
+/** An archive from a stranger, with one scene. */
+async function forge(name: string, slots: object[], more = {}) {
+  const dir = makeFolder();
+  const scene = { name: 'Forged', slots: node('SlotsNode', { items: slots }) };
+  const root = node('RootNode', { scenes: node('ScenesNode', { items: [scene] }), ...more });
+  writeFileSync(join(dir, 'config.json'), JSON.stringify(root));
+  writeFileSync(join(dir, 'own.png'), dir);
+  await createZip(join(folder, name), { dir });
+  return join(folder, name);
+}
+
+test('scenes travel with their files, and fit a smaller canvas', async () => {
+  const scene = activeScene();
+  const inner = studio.scenes.createScene('Inner');
+  const file = write('logo.png');
+  inner.createAndAddSource('Same logo', 'image_source', { file });
+  const logo = scene.createAndAddSource('Logo', 'image_source', { file });
+  logo.setSettings({ locked: true, transform: { position: { x: 960, y: 540 }, rotation: 90 } });
+  studio.filters.add(logo.sourceId, 'color_filter', 'Dim', { opacity: 0.5 });
+  studio.filters.setVisibility(logo.sourceId, 'Dim', false);
+  const film = { local_file: write('film.mp4'), looping: true };
+  const { sourceId } = scene.createAndAddSource('Film', 'ffmpeg_source', film);
+  studio.audio.views.getSource(sourceId)!.setHidden(true);
+  scene.createAndAddSource('Song', 'text_gdiplus', { read_from_file: true, file: write('a.txt') });
+  const managed = (type: string, manager: string, managerSettings: object, settings = {}) =>
+    scene.createAndAddSource(manager, type, settings, {
+      sourceAddOptions: {
+        propertiesManager: manager,
+        propertiesManagerSettings: { ...managerSettings },
+      },
+    });
+  managed('image_source', 'iconLibrary', { folder: dirname(write('icons/star.png')) });
+  managed('text_gdiplus', 'tallylines', { statname: 'latest' }, { text: 'secret donor' });
+  managed('browser_source', 'widget', { widgetType: 6 }, { url: 'https://w/secret', width: 400 });
+  const nested = scene.addSource(inner.id);
+  nested.setTransform({ position: { x: 960, y: 540 }, crop: { left: 300 } });
+  nested.setParent(scene.createFolder('Folder').id);
+  const stinger = studio.transitions.createTransition(
+    'obs_stinger_transition' as ETransitionType,
+    'Stinger',
+    { settings: { path: write('stinger.webm') } },
+  );
+  studio.transitions.setDefaultTransition(stinger.id);
+  const order = scene.getNodes().map(({ name }) => name);
+  studio.sources.views.getSourceByChannel(3)!.updateSettings({ device_id: 'headset' });
+
+  const path = join(folder, 'My Overlay.overlay');
+  await overlays.saveOverlay(path);
+  const dir = makeFolder();
+  await extractZip(path, { dir });
+  expect(readdirSync(dir).filter(name => name.endsWith('.png'))).toHaveLength(1);
+  expect(textAt(join(dir, 'config.json'))).not.toMatch(new RegExp(`secret|${basename(folder)}`));
+
+  studio.videoSettings.setSettings({ baseWidth: 1280, baseHeight: 720 });
+  await studio.collections.loadOverlay(path, 'Mine');
+  expect(studio.collections.activeCollection!.name).toBe('Mine');
+  expect(studio.sceneNames()).toEqual(['Scene', 'Inner']);
+  expect(
+    activeScene()
+      .getNodes()
+      .map(({ name }) => name),
+  ).toEqual(order);
+  const near = (x: number, y: number) => ({ x: expect.closeTo(x), y: expect.closeTo(y) });
+  expect(item('Logo').getSettings()).toMatchObject({
+    locked: true,
+    transform: { position: near(640, 360), scale: near(2 / 3, 2 / 3), rotation: 90 },
+  });
+  expect(item('Inner').transform).toMatchObject({ scale: near(1, 1), crop: { left: 200 } });
+  expect(item('Inner').getParent()!.name).toBe('Folder');
+  expect(dirname(String(settingsOf('Logo').file))).toBe(
+    join(studio.userData, 'Overlays/My Overlay'),
+  );
+  const files = [
+    settingsOf('Film').local_file,
+    settingsOf('Song').file,
+    settingsOf('iconLibrary').file,
+    studio.transitions.getSettings(studio.transitions.getDefaultTransition()!.id).path,
+  ];
+  expect(files.map(textAt)).toEqual(['film.mp4', 'a.txt', 'icons/star.png', 'stinger.webm']);
+  expect(settingsOf('Film').looping).toBe(true);
+  expect(studio.audio.views.getSource(item('Film').sourceId)!.state.mixerHidden).toBe(true);
+  expect(studio.filters.getFilters(item('Logo').sourceId)).toMatchObject([
+    { name: 'Dim', visible: false, settings: { opacity: 0.5 } },
+  ]);
+  expect(item('tallylines').propertiesManagerSettings.statname).toBe('latest');
+  expect(item('widget').getModel()).toMatchObject({ propertiesManagerType: 'widget', width: 400 });
+  expect(studio.sources.views.getSourceByChannel(3)!.getSettings().device_id).toBe('headset');
+  expect(studio.read(`${studio.activeId()}.json`)).toContain('My Overlay');
+});
+
+test('a failed export names the file, and leaves the earlier archive and nothing else', async () => {
+  activeScene().createAndAddSource('Here', 'image_source', { file: write('here.png') });
+  activeScene().createAndAddSource('Gone', 'image_source', { file: join(folder, 'gone.png') });
+  const path = write('show.overlay', 'earlier');
+  await expect(overlays.saveOverlay(path)).rejects.toThrow('gone.png');
+  expect(textAt(path)).toBe('earlier');
+  expect(readdirSync(folder)).toEqual(['here.png', 'show.overlay']);
+  const { getStartRecord } = await import('shell/client/ipc');
+  expect(readdirSync(getStartRecord().paths.temp).join()).not.toContain('overlay-assets');
+});
+
+test('a file that is no overlay changes nothing; one that fails later keeps its start', async () => {
+  const before = studio.activeId();
+  const wrong = [write('text.overlay'), await forge('empty.overlay', [], { scenes: 7 })];
+  for (const path of wrong) {
+    await expect(studio.collections.loadOverlay(path, 'Bad')).rejects.toThrow();
+  }
+  expect(studio.collections.collections.map(({ id }) => id)).toEqual([before]);
+  expect(readdirSync(overlays.overlaysDirectory)).toEqual([]);
+
+  const broken = await forge('broken.overlay', [
+    slot('Logo', node('ImageNode', { filename: 'own.png' })),
+    slot('Lost', node('SceneSourceNode', { sceneId: 'nowhere' })),
+  ]);
+  await expect(studio.collections.loadOverlay(broken, 'Half')).rejects.toThrow('nowhere');
+  expect(
+    activeScene()
+      .getItems()
+      .map(({ name }) => name),
+  ).toEqual(['Logo']);
+  expect(studio.read(`${studio.activeId()}.json`)).toContain('own.png');
+
+  const early = await forge('early.overlay', [], { nodeMap: {} });
+  await expect(studio.collections.loadOverlay(early, 'None')).rejects.toThrow();
+  expect(studio.sceneNames()).toEqual(['Scene']);
+  expect(studio.sources.views.getSourcesByName('Mic/Aux')).toHaveLength(1);
+});
+
+test('each load has a folder of its own, whatever the archive is called', async () => {
+  const files = new Set<string>();
+  for (const name of ['same.overlay', 'same.overlay', '...overlay']) {
+    const path = await forge(name, [slot('Logo', node('ImageNode', { filename: 'own.png' }))]);
+    await studio.collections.loadOverlay(path, name);
+    files.add(String(settingsOf('Logo').file));
+  }
+  expect(new Set([...files].map(textAt)).size).toBe(3);
+  for (const file of files) expect(dirname(dirname(file))).toBe(overlays.overlaysDirectory);
+  expect(existsSync(join(studio.userData, 'config.json'))).toBe(false);
+});
+
+test('nothing of an archive names a file outside of it, and what is unknown costs itself alone', async () => {
+  const secret = write('secret.png');
+  const settings = { read_from_file: true, file: secret, custom_font: secret, input: secret };
+  const page = { is_local_file: true, local_file: secret, url: `file://${secret}` };
+  const filters = [
+    { name: 'Unknown', type: 'hologram_filter' },
+    { name: 'Mask', type: 'mask_filter', settings: { image_path: '/masks/round.png' } },
+  ];
+  const slots = [
+    slot('Up', node('ImageNode', { filename: '../../secret.png' })),
+    slot('Absolute', node('VideoNode', { filename: secret })),
+    slot('Icons', node('IconLibraryNode', { folder: '..' })),
+    slot('Game', node('GameCaptureNode', { placeholderFile: '../evil (1)/secret.png' })),
+    slot('Future', node('HologramNode', {})),
+    slot('Text', node('TextNode', { settings }), { filters }),
+    slot('Film', node('VideoNode', { settings, filename: 'own.png' })),
+    slot('Widget', node('WidgetNode', { type: 0, settings: page })),
+  ];
+  const stinger = { type: 'obs_stinger_transition', settings: { path: secret }, filename: secret };
+  const path = await forge('evil.overlay', slots, { transition: node('TransitionNode', stinger) });
+  await studio.collections.loadOverlay(path, 'Evil');
+  expect(
+    activeScene()
+      .getItems()
+      .map(({ name }) => name),
+  ).toEqual(['Widget', 'Film', 'Text']);
+  expect(await studio.serialize()).not.toContain('secret');
+  expect(studio.filters.getFilters(item('Text').sourceId)).toMatchObject([filters[1]]);
+});
+
+test.each([
+  { offered: ['640x480', '1920x1080', '1280x720'], chosen: '1280x720', scale: 0.375, top: 0 },
+  { offered: ['320x240', '640x480'], chosen: '640x480', scale: 0.75, top: 60 },
+])('one webcam that offers $offered fills all its places', async ({ offered, ...expected }) => {
+  await plugInCamera('camera', offered);
+  const path = await forge('camera.overlay', [
+    slot('Small', node('WebcamNode', { width: 0.25, height: 0.25 })),
+    slot('Mirrored', node('WebcamNode', { width: -0.5, height: 0.5 }), { visible: false }),
+  ]);
+  await studio.collections.loadOverlay(path, 'Camera');
+  const [mirrored, small] = activeScene().getItems();
+  const { chosen, scale, top } = expected;
+  const crop = { top, bottom: top, left: 0, right: 0 };
+  expect(small.source.getSettings()).toMatchObject({
+    video_device_id: 'camera',
+    resolution: chosen,
+  });
+  expect(small.transform).toMatchObject({ scale: { x: scale, y: scale }, crop });
+  expect(mirrored.getModel()).toMatchObject({
+    sourceId: small.sourceId,
+    visible: false,
+    transform: { scale: { x: -2 * scale, y: 2 * scale }, crop },
+  });
+});

@@ -1,0 +1,115 @@
+import { Inject } from 'services/core';
+import { $t } from 'services/i18n';
+import type { Scene, ScenesService } from 'services/scenes';
+import { isFolder } from 'services/scenes/records';
+import { v4 as uuid } from 'uuid';
+import { ArrayNode, Node, type NodeTable, parse, saved } from '../nodes/node';
+import { NodeMapNode } from '../nodes/node-map';
+import type { AssetsContext, SavedAssets } from './assets';
+import { GameCaptureNode, IconLibraryNode, ImageNode, VideoNode } from './file-nodes';
+import { SceneSourceNode } from './scene-source-node';
+import { SlotsNode } from './slots';
+import { TallylineNode, TextNode } from './text-nodes';
+import { TransitionNode } from './transition-node';
+import { WebcamNode } from './webcam-node';
+import { WidgetNode } from './widget-node';
+
+interface StoredScene {
+  slots: SlotsNode;
+  name: string;
+  sceneId: string;
+}
+
+class OverlayScenesNode extends ArrayNode<StoredScene, Scene, AssetsContext> {
+  readonly schemaVersion = 2;
+
+  @Inject() private scenesService!: ScenesService;
+
+  protected override get nodeType() {
+    return 'ScenesNode';
+  }
+
+  getItems(): Scene[] {
+    return this.scenesService.views.scenes;
+  }
+
+  async saveItem(scene: Scene, context: AssetsContext): Promise<StoredScene> {
+    const { name, id: sceneId } = scene;
+    return { slots: await saved(new SlotsNode(), { ...context, scene }), name, sceneId };
+  }
+
+  async loadItem({ slots, name, sceneId }: StoredScene, context: AssetsContext) {
+    const scene = this.scenesService.createScene(name, { sceneId });
+    // An item can show a scene that comes later.
+    return async () => {
+      await slots.load({ ...context, scene });
+      for (const { id, childrenIds } of slots.data.items.filter(isFolder).reverse()) {
+        scene.getSelection(childrenIds).moveTo(scene.id, id);
+      }
+    };
+  }
+
+  override migrate(version: number) {
+    if (version < 2) for (const record of this.data.items) record.sceneId ??= uuid();
+  }
+}
+
+interface RootData {
+  scenes: OverlayScenesNode;
+  transition?: TransitionNode;
+  nodeMap?: NodeMapNode;
+}
+
+/** All that an overlay describes. */
+export class OverlayRootNode extends Node<RootData, AssetsContext> {
+  readonly schemaVersion = 2;
+
+  private readonly savedAssets: SavedAssets = new Map();
+
+  protected override get nodeType() {
+    return 'RootNode';
+  }
+
+  async save(context: AssetsContext) {
+    const { savedAssets } = this;
+    // Side by side, so that all three read the same collection: copying can take a while.
+    const [scenes, transition, nodeMap] = await Promise.all([
+      saved(new OverlayScenesNode(), { ...context, savedAssets }),
+      saved(new TransitionNode(), context),
+      saved(new NodeMapNode(), undefined),
+    ]);
+    this.data = { scenes, transition, nodeMap };
+  }
+
+  async load(context: AssetsContext) {
+    await this.data.nodeMap?.load();
+    await this.data.transition?.load(context);
+    await this.data.scenes.load({ ...context, savedAssets: this.savedAssets });
+  }
+}
+
+const overlayNodes: NodeTable = {
+  RootNode: OverlayRootNode,
+  ScenesNode: OverlayScenesNode,
+  SlotsNode,
+  ImageNode,
+  TextNode,
+  WebcamNode,
+  VideoNode,
+  TallylineNode,
+  WidgetNode,
+  TransitionNode,
+  SceneSourceNode,
+  GameCaptureNode,
+  IconLibraryNode,
+  NodeMapNode,
+};
+
+export function parseOverlay(text: string): OverlayRootNode {
+  const root = parse(text, overlayNodes);
+  const scenes = root instanceof OverlayRootNode && root.data.scenes;
+  if (!(scenes instanceof OverlayScenesNode && Array.isArray(scenes.data.items))) {
+    throw new Error($t('The file holds no overlay.'));
+  }
+  return root as OverlayRootNode;
+}

@@ -1,0 +1,48 @@
+import type { Settings } from 'obs-api';
+import { Inject } from 'services/core';
+import { $t } from 'services/i18n';
+import type { ETransitionType, TransitionsService } from 'services/transitions';
+import { Node } from '../nodes/node';
+import {
+  type AssetsContext,
+  findAsset,
+  isInArchive,
+  isNetworkAddress,
+  saveAsset,
+  withoutLocalFiles,
+} from './assets';
+
+interface TransitionData {
+  type?: ETransitionType;
+  duration?: number;
+  settings?: Settings;
+  /** The video of a stinger. */
+  filename?: string;
+}
+
+/** The default transition. */
+export class TransitionNode extends Node<TransitionData, AssetsContext> {
+  readonly schemaVersion = 1;
+
+  @Inject('TransitionsService') private service!: TransitionsService;
+
+  async save(context: AssetsContext) {
+    this.data = {};
+    const transition = this.service.getDefaultTransition();
+    if (!transition) return;
+    const { id, type, duration } = transition;
+    const settings = this.service.getSettings(id);
+    const filename = await saveAsset(!isNetworkAddress(settings.path) && settings.path, context);
+    this.data = { type, duration, settings: withoutLocalFiles(settings), filename };
+  }
+
+  async load(context: AssetsContext) {
+    const { type, duration, filename } = this.data;
+    if (!type) return;
+    const settings = withoutLocalFiles(this.data.settings);
+    if (filename && isInArchive(filename, context)) settings.path = findAsset(filename, context);
+    const name = $t('Global Transition');
+    const { id } = this.service.createTransition(type, name, { settings, duration });
+    this.service.setDefaultTransition(id);
+  }
+}
