@@ -5,7 +5,10 @@ import { $t, type I18nService } from 'services/i18n';
 import type { NavigationService } from 'services/navigation';
 import type { NotificationsService } from 'services/notifications';
 import { ENotificationType } from 'services/notifications/records';
+import type { YoutubeService } from 'services/platforms/youtube';
+import type { UsageStatisticsService } from 'services/usage-statistics';
 import type { CanvasDisplay } from 'services/video/canvas-display';
+import { describeFailure } from 'util/requests';
 import { formatTimeSince } from 'util/time';
 import { FirstTimeSetup } from './first-time-setup';
 import { formatTimestamp } from './timestamps';
@@ -59,7 +62,7 @@ class RecordingModeViews extends ViewHandler<RecordingModeState> {
   }
 }
 
-/** The mode of users who only record, and the history of all recordings. None can be uploaded yet. */
+/** The mode of users who only record, and the history of all recordings. */
 @InitAfter('StreamingService')
 export class RecordingModeService extends PersistentStatefulService<RecordingModeState> {
   static override defaultState: RecordingModeState = {
@@ -75,8 +78,11 @@ export class RecordingModeService extends PersistentStatefulService<RecordingMod
   @Inject() private jsonrpcService!: JsonrpcService;
   @Inject() private navigationService!: NavigationService;
   @Inject() private notificationsService!: NotificationsService;
+  @Inject() private usageStatisticsService!: UsageStatisticsService;
+  @Inject() private youtubeService!: YoutubeService;
 
   private setup = new FirstTimeSetup();
+  private cancelRunningUpload?: () => void;
 
   override get views() {
     return new RecordingModeViews(this.state);
@@ -141,6 +147,35 @@ export class RecordingModeService extends PersistentStatefulService<RecordingMod
 
   showRecordingHistory() {
     this.navigationService.navigate('RecordingHistory');
+  }
+
+  /** As a private video. Gives its id; nothing when the upload has failed or was cancelled. */
+  async uploadToYoutube(filename: string): Promise<string | undefined> {
+    const record = (event: object) =>
+      this.usageStatisticsService.recordAnalyticsEvent('RecordingHistory', event);
+    this.SET_UPLOAD_INFO({ uploading: true });
+    try {
+      const { cancel, complete } = this.youtubeService.uploader.uploadVideo(
+        filename,
+        { title: filename, description: '', privacyStatus: 'private' },
+        progress => this.SET_UPLOAD_INFO(progress),
+      );
+      this.cancelRunningUpload = cancel;
+      const { id } = await complete;
+      record({ type: 'UploadYouTubeSuccess', privacy: 'private' });
+      return id;
+    } catch (failure) {
+      console.error(`A recording was not uploaded to YouTube: ${describeFailure(failure)}`);
+      record({ type: 'UploadYouTubeError' });
+      return undefined;
+    } finally {
+      this.cancelRunningUpload = undefined;
+      this.CLEAR_UPLOAD_INFO();
+    }
+  }
+
+  cancelUpload() {
+    this.cancelRunningUpload?.();
   }
 
   @mutation()

@@ -7,13 +7,15 @@ export interface LoginWindowOptions {
   address: string;
   partition: string;
   size?: { width?: number; height?: number };
-  onShow(): void;
+  onShow?(): void;
+  /** For a page that tells its outcome in a way of its own. */
+  read?(address: string): LoginOutcome | undefined;
   signal: AbortSignal;
 }
 
 /** Shows a login page in a window of its own. Gives nothing when the user closes it. */
 export async function runLoginWindow(options: LoginWindowOptions) {
-  const { address, partition, size, onShow, signal } = options;
+  const { address, partition, size, onShow, read = readOutcome, signal } = options;
   signal.throwIfAborted();
   const page = new EmbeddedPage({ partition });
   let timer: NodeJS.Timeout | undefined;
@@ -26,10 +28,10 @@ export async function runLoginWindow(options: LoginWindowOptions) {
         clearTimeout(timer);
         if (page.isDestroyed) return;
         page.showAlone({ width: size?.width ?? 800, height: size?.height ?? 600 });
-        onShow();
+        onShow?.();
       });
       page.on('navigated', shown => {
-        const outcome = readOutcome(shown);
+        const outcome = read(shown);
         if (outcome) resolve(outcome);
       });
       // Such as the terms of use.

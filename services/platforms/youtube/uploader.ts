@@ -5,6 +5,7 @@ import type { UserService } from 'services/user';
 import { importMimeTypes } from 'util/heavy-libraries';
 import { sendRequest } from 'util/requests';
 import { forThisAccount } from '../account-requests';
+import { required } from '../answers';
 import { platformRequest } from '../requests';
 import type { PrivacyStatus } from './broadcasts';
 import { getUploadAddress, type Video } from './data-api';
@@ -87,7 +88,11 @@ export class YoutubeUploader {
         );
         onProgress?.({ totalBytes, uploadedBytes: end });
         const text = await response.text();
-        if (response.status === 200 || response.status === 201) return JSON.parse(text);
+        if (response.status === 200 || response.status === 201) {
+          const video: Video = JSON.parse(text);
+          required(video?.id, 'video');
+          return video;
+        }
         if (response.status !== resumeIncomplete) {
           throw new Error(`Got unexpected video chunk upload status ${response.status}`);
         }
