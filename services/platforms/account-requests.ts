@@ -1,7 +1,8 @@
 import { getServiceInstance } from 'services/core';
 import type { UrlService } from 'services/hosts';
 import type { UserService } from 'services/user';
-import { authorizedHeaders, jfetch } from 'util/requests';
+import { authorizedHeaders } from 'util/requests';
+import { fetchAnswer } from './answers';
 
 /** Whoever catches it changes nothing: the state belongs to another user now, or to none. */
 export class LoggedOutError extends Error {
@@ -14,25 +15,25 @@ export function rethrowIfLoggedOut(failure: unknown) {
   if (failure instanceof LoggedOutError) throw failure;
 }
 
-const getApiToken = () => getServiceInstance<UserService>('UserService').apiToken;
+const getUser = () => getServiceInstance<UserService>('UserService');
 
 /** The answer, as long as it comes to the account that asked. */
 export function forThisAccount<T>(answer: Promise<T>): Promise<T> {
-  const asker = getApiToken();
+  const isCurrent = getUser().watchAccount();
   return answer.finally(() => {
-    if (getApiToken() !== asker) throw new LoggedOutError();
+    if (!isCurrent()) throw new LoggedOutError();
   });
 }
 
 export function toMakerRequest(endpoint: string, init: RequestInit = {}) {
   const address = getServiceInstance<UrlService>('UrlService').getQuillmarchApi(endpoint);
-  const headers = authorizedHeaders(getApiToken(), new Headers(init.headers));
+  const headers = authorizedHeaders(getUser().apiToken, new Headers(init.headers));
   return [address, { ...init, headers }] as const;
 }
 
 /** To the maker's API, which holds the links to the platforms. */
 export async function requestMaker<Answer>(endpoint: string, init?: RequestInit): Promise<Answer> {
-  return forThisAccount(jfetch<Answer>(...toMakerRequest(endpoint, init)));
+  return forThisAccount(fetchAnswer<Answer>(...toMakerRequest(endpoint, init)));
 }
 
 /** A multipart form without the fields that have no value. */

@@ -1,3 +1,5 @@
+import { jfetch } from 'util/requests';
+
 export interface Failure<Body> {
   status?: number;
   statusText?: string;
@@ -12,6 +14,15 @@ export interface Failure<Body> {
 export function readFailure<Body = unknown>(failure: unknown): Failure<Body> {
   const { status, statusText, url, result, message } = (failure ?? {}) as Failure<Body>;
   return { status, statusText, url, result, message };
+}
+
+/** Maintenance pages and the portals of hotels come with the status of success. */
+export async function fetchAnswer<Answer>(address: string, init: RequestInit): Promise<Answer> {
+  const answer = await jfetch<Answer>(address, init);
+  if (typeof answer === 'string' && answer.trimStart().startsWith('<')) {
+    throw new Error('A web page came in place of an answer');
+  }
+  return answer;
 }
 
 /** For a part of an answer that nothing can go on without. */

@@ -1,6 +1,6 @@
-import { describeFailure, jfetch, sendRequest } from 'util/requests';
+import { describeFailure, sendRequest } from 'util/requests';
 import { forThisAccount, rethrowIfLoggedOut } from './account-requests';
-import { readFailure } from './answers';
+import { fetchAnswer, readFailure } from './answers';
 import type { PlatformRequestInfo, PlatformServiceInterface } from './platform-interface';
 import type { PlatformName } from './platform-names';
 import { getPlatformService } from './registry';
@@ -43,7 +43,7 @@ export async function platformRequest<Answer = unknown>(
     for (const [name, value] of Object.entries(service.getHeaders?.(request, useToken) ?? {})) {
       headers.set(name, value);
     }
-    const answer = (useJfetch ? jfetch : fetchResponse)(url, { method, body, headers });
+    const answer = (useJfetch ? fetchAnswer : fetchResponse)(url, { method, body, headers });
     return forThisAccount(answer as Promise<Answer>);
   };
 

@@ -58,6 +58,7 @@ export class FacebookService
   extends BasePlatformService<FacebookState>
   implements PlatformServiceInterface
 {
+  static override secretFields = ['streamKey', 'access_token'];
   static override initialState: FacebookState = {
     ...basePlatformState,
     facebookPages: [],

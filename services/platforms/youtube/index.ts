@@ -295,6 +295,7 @@ export class YoutubeService
 
   protected override forgetAccount() {
     super.forgetAccount();
+    this.SET_ENABLED_STATUS(true);
     this.forgetVerticalStream();
   }
 

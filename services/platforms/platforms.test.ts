@@ -1,0 +1,118 @@
+import { EStreamingState } from 'services/streaming/records';
+import type { Fault } from 'test/stand-ins/online-services';
+import { expect, test, vi } from 'vitest';
+import { platformList } from './platform-names';
+import { startPlatforms } from './platforms.fixture';
+
+const online = ['twitch', 'youtube', 'facebook', 'trovo', 'tiktok', 'kick', 'twitter'] as const;
+
+test('requests that meet an expired token share one refresh, and try only once more', async () => {
+  const { online, getPlatformService, user } = await startPlatforms('twitch');
+  const twitch = getPlatformService('twitch');
+  const refreshes = () => online.requestsTo(/twitch\/refresh/).length;
+  online.expireTokens('twitch');
+  const answers = await Promise.all([twitch.fetchViewerCount!(), twitch.fetchFollowers!()]);
+  expect(answers).toEqual([12, 340]);
+  expect(refreshes()).toBe(1);
+  expect(user.state.auth!.platforms.twitch!.token).toBe(online.account.links.twitch!.token);
+
+  online.fail('GET /helix/streams', 401);
+  await expect(twitch.fetchViewerCount!()).rejects.toMatchObject({ status: 401 });
+  expect(refreshes()).toBe(2);
+
+  const { token } = online.account.links.twitch!;
+  online.fail(/twitch\/refresh/, { body: {} });
+  await expect(twitch.fetchViewerCount!()).rejects.toThrow('no token');
+  expect(twitch.oauthToken).toBe(token);
+});
+
+test('whatever a server answers in place of a stream, the step fails and the target stays', async () => {
+  const studio = await startPlatforms(...online);
+  await studio.getPlatformService('tiktok').prepopulateInfo();
+  const before = studio.target();
+  const faults: Fault[] = ['html', 'cut', 'hang-up', 401, { body: {} }, { body: null }];
+  for (const fault of faults) {
+    const end = studio.online.fail(/./, fault);
+    for (const platform of online) {
+      const tiktok = studio.getPlatformService('tiktok');
+      await tiktok.putChannelInfo({ title: '', ...{ liveScope: 'approved' } });
+      const step = studio.prepareStream(platform, { title: 'Hi' });
+      await expect(step, `${platform}: ${JSON.stringify(fault)}`).rejects.toBeDefined();
+    }
+    end();
+  }
+  expect(studio.target()).toEqual(before);
+});
+
+test('every key is hidden from the log, and goes with the account', async () => {
+  const studio = await startPlatforms(...online);
+  for (const platform of online) {
+    await studio.getPlatformService(platform).prepopulateInfo();
+    await studio.prepareStream(platform, { title: 'Hi' });
+  }
+  await studio.prepareStream('instagram', { streamUrl: 'rtmp://a/b', streamKey: 'by-hand' });
+  await vi.waitFor(() => expect(studio.online.facebook.chosenPageId).not.toBeNull(), 10_000);
+  const keys = [...studio.online.secrets.filter(secret => /-(key|page)-/.test(secret)), 'by-hand'];
+  const held = () => {
+    const states = JSON.stringify(platformList.map(name => studio.getPlatformService(name).state));
+    return keys.filter(key => states.includes(key));
+  };
+  expect(held()).toHaveLength(10);
+  await vi.waitFor(
+    () => expect(studio.hiddenInLog()).toEqual(expect.arrayContaining(keys)),
+    10_000,
+  );
+  studio.dropAccount();
+  expect(held()).toEqual([]);
+});
+
+test('a key that arrives after the logout goes nowhere', async () => {
+  const studio = await startPlatforms('twitch', 'kick');
+  const holds = [/streams\/key/, /kick\/stream\/start/].map(calls => studio.online.hold(calls));
+  const steps = Promise.allSettled([studio.prepareStream('twitch'), studio.prepareStream('kick')]);
+  await Promise.all(holds.map(({ arrived }) => arrived));
+  studio.dropAccount();
+  for (const { release } of holds) release();
+  expect(await steps).toMatchObject([{ status: 'rejected' }, { status: 'rejected' }]);
+  expect(studio.target().key).toBe('');
+  expect(studio.getPlatformService('twitch').state.streamKey).toBe('');
+  expect(studio.getPlatformService('kick').state.streamKey).toBe('');
+});
+
+test('with several destinations the key is left to the relay', async () => {
+  const studio = await startPlatforms('twitch', 'kick');
+  const entry = { enabled: true, useCustomFields: false };
+  studio.streamSettings.setGoLiveSettings({ platforms: { twitch: entry, kick: entry } });
+  await studio.prepareStream('kick');
+  expect(studio.getPlatformService('kick').state.streamKey).toBe(
+    studio.online.kick.broadcasts[0].key,
+  );
+  expect(studio.target().key).toBe('');
+});
+
+test('a failed count of the viewers is skipped, and the counting ends with its stream', async () => {
+  const { getPlatformService, streaming } = await startPlatforms('twitch');
+  const twitch = getPlatformService('twitch');
+  vi.spyOn(streaming, 'isStreaming', 'get').mockReturnValue(true);
+  const count = vi
+    .spyOn(twitch, 'fetchViewerCount')
+    .mockResolvedValueOnce(10)
+    .mockRejectedValueOnce(new Error('No connection'))
+    .mockResolvedValueOnce(30)
+    .mockResolvedValue(20);
+  vi.useFakeTimers({ toFake: ['setTimeout', 'clearTimeout'] });
+  await twitch.afterGoLive();
+  await vi.advanceTimersByTimeAsync(180_000);
+  expect([twitch.averageViewers, twitch.peakViewers, twitch.state.viewersCount]).toEqual([
+    20, 30, 20,
+  ]);
+
+  count.mockClear();
+  await twitch.afterGoLive();
+  await vi.advanceTimersByTimeAsync(60_000);
+  expect(count).toHaveBeenCalledTimes(2);
+  expect(twitch.peakViewers).toBe(20);
+  streaming.streamingStatusChange.next(EStreamingState.Offline);
+  await vi.advanceTimersByTimeAsync(120_000);
+  expect(count).toHaveBeenCalledTimes(2);
+});

@@ -1,0 +1,83 @@
+import { expect, test, vi } from 'vitest';
+import { EPlatformCallResult } from '../platform-interface';
+import { startPlatforms } from '../platforms.fixture';
+import type { TwitchService } from '.';
+
+async function start() {
+  const studio = await startPlatforms('twitch');
+  return { ...studio, twitch: studio.getService<TwitchService>('TwitchService') };
+}
+
+test('a go-live sets key and channel, and a second one without the window keeps the labels', async () => {
+  const { twitch, online, prepareStream, target } = await start();
+  await twitch.prepopulateInfo();
+  expect(twitch.state.settings).toMatchObject({ title: 'Hello from Twitch', game: 'Chess' });
+  await prepareStream('twitch', {
+    title: 'Lab',
+    game: 'Science & Technology',
+    tags: ['English'],
+    contentClassificationLabels: ['Gambling'],
+    isBrandedContent: true,
+  });
+  await prepareStream('twitch');
+  expect(target()).toMatchObject({
+    service: 'Twitch',
+    server: 'auto',
+    key: online.twitch.streamKey,
+  });
+  expect(online.twitch.channel).toMatchObject({
+    title: 'Lab',
+    game_id: '920',
+    tags: ['English'],
+    content_classification_labels: ['Gambling'],
+    is_branded_content: true,
+  });
+});
+
+test('an update leaves out tags that are refused or not permitted, and fails for a banned title', async () => {
+  const { twitch, online, notices } = await start();
+  await twitch.putChannelInfo({
+    title: 'Hi',
+    game: 'Unlisted',
+    tags: ['Forbidden1', 'Fine', 'FORBIDDEN2'],
+  });
+  expect(online.twitch.channel).toMatchObject({ tags: ['Fine'], game_name: '' });
+  expect(twitch.tags).toEqual(['Fine']);
+  expect(notices()).toEqual([expect.stringMatching(/rules: forbidden1, forbidden2$/)]);
+
+  online.twitch.scopes = [];
+  await twitch.putChannelInfo({ title: 'Again', tags: ['Other'] });
+  expect(online.twitch.channel).toMatchObject({ title: 'Again', tags: ['Fine'] });
+
+  await expect(twitch.putChannelInfo({ title: 'forbidden' })).rejects.toMatchObject({
+    type: 'TWITCH_BANNED_WORDS',
+    platform: 'twitch',
+  });
+  await expect(twitch.putChannelInfo({ title: 'Hi', game: 'Unknown' })).rejects.toThrow('Unknown');
+  online.fail('PATCH /helix/channels', 'html');
+  await expect(twitch.putChannelInfo({ title: 'Hi' })).rejects.toMatchObject({
+    platform: 'twitch',
+  });
+  expect(twitch.state.settings.title).toBe('Again');
+});
+
+test('the check at the login, permissions, categories and chat', async () => {
+  const { twitch, online } = await start();
+  expect(await twitch.validatePlatform()).toBe(EPlatformCallResult.Success);
+  online.twitch.hasTwoFactor = false;
+  expect(await twitch.validatePlatform()).toBe(EPlatformCallResult.TwitchTwoFactor);
+  online.fail(/streams\/key/, 500);
+  expect(await twitch.validatePlatform()).toBe(EPlatformCallResult.Error);
+  expect(await twitch.fetchUserInfo()).toEqual({ username: 'ann' });
+
+  await Promise.all([twitch.validateTagsScope(), twitch.validatePollsScope()]);
+  expect(twitch.state).toMatchObject({ hasUpdateTagsPermission: true, hasPollsPermission: false });
+
+  const search = async (text: string) => (await twitch.searchGames(text)).map(({ name }) => name);
+  expect(await search('& tech')).toEqual(['Science & Technology']);
+  expect(await search('Un')).toEqual(['Unlisted']);
+  expect((await twitch.fetchGame('Art'))?.image).toMatch(/30x40$/);
+
+  await twitch.sendChatMessage('Hello');
+  await vi.waitFor(() => expect(online.twitch.chatMessages).toEqual(['Hello']), 10_000);
+});
