@@ -24,19 +24,30 @@ export class SendQueue {
   private queuedBytes = 0;
   private handedBytes = 0;
   private isWriting = false;
+  /** Up to this time it is known what the server took. */
+  private lookedAt = 0;
 
   constructor(private socket: Socket) {
     void this.look();
   }
 
-  /** How long what is sent now will wait. */
+  /** How long what is sent now will wait. A look that is late says nothing against the link. */
   get waitingMs() {
+    return Math.max(this.waitingAtLastLook, this.refusedBySystemMs);
+  }
+
+  private get waitingAtLastLook() {
     const [oldest] = this.waiting;
     if (!oldest) return 0;
-    const age = performance.now() - oldest.time;
+    const age = this.lookedAt - oldest.time;
     if (age < busyMs) return age;
     const bytesPerMs = (this.takenBytes - oldest.takenBefore) / age;
     return (this.queuedBytes - this.takenBytes) / bytesPerMs;
+  }
+
+  private get refusedBySystemMs() {
+    const oldest = this.waiting.find(({ end }) => end > this.handedBytes);
+    return oldest ? performance.now() - oldest.time : 0;
   }
 
   write(bytes: Buffer) {
@@ -67,8 +78,10 @@ export class SendQueue {
   }
 
   private async look() {
+    const time = performance.now();
     const taken = this.handedBytes - (await bytesInSystem(this.socket));
     if (this.socket.destroyed) return;
+    this.lookedAt = time;
     if (taken > this.takenBytes) {
       this.takenBytes = taken;
       this.lastTaken = performance.now();
