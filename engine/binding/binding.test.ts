@@ -1,5 +1,6 @@
+import { eventually } from 'test/helpers/eventually';
 import { sleep } from 'util/time';
-import { afterEach, expect, test, vi } from 'vitest';
+import { afterEach, expect, test } from 'vitest';
 import {
   addItems,
   createSources,
@@ -166,7 +167,7 @@ test('a camera has sound only while it names a device, and the studio hears of e
   camera.update({ audio_device_id: 'usb' });
   expect(camera.audioMixers).toBe(255);
   camera.update({ audio_device_id: '' });
-  await vi.waitFor(() => expect(flags).toEqual([2, 0]));
+  await eventually(() => expect(flags).toEqual([2, 0]));
   NodeObs.RemoveSourceCallback();
 });
 
@@ -205,14 +206,14 @@ test('each run of a transition ends in one stop, on a later turn', async () => {
   fade.startTowards(scene, 0);
   expect(fade.shownObject).toBe(target.sceneInput);
   expect(stops).toEqual([]);
-  await vi.waitFor(() => expect(stops).toEqual(['fade stop']));
+  await eventually(() => expect(stops).toEqual(['fade stop']));
   expect(fade.shownObject).toBe(scene.sceneInput);
 
   fade.startTowards(target, 1000);
   fade.release();
   const successor = TransitionFactory.create('fade_transition', 'fade');
   successor.startTowards(target, 50);
-  await vi.waitFor(() => expect(successor.shownObject).toBe(target.sceneInput));
+  await eventually(() => expect(successor.shownObject).toBe(target.sceneInput));
   await sleep(20);
   expect(stops).toEqual(['fade stop', 'fade stop']);
   NodeObs.RemoveTransitionCallback();
@@ -226,7 +227,7 @@ test('the studio hears of a size that settings change, but not during the call',
   expect(page).toMatchObject({ width: 800, height: 600 });
   page.update({ width: 400 });
   expect(reports).toEqual([]);
-  await vi.waitFor(() =>
+  await eventually(() =>
     expect(reports).toEqual([{ name: 'page', width: 400, height: 600, flags: 3 }]),
   );
   page.release();
@@ -236,7 +237,7 @@ test('the studio hears of a size that settings change, but not during the call',
   const canvas = VideoFactory.create();
   canvas.video = { baseWidth: 1280, baseHeight: 720 };
   canvas.video = { outputWidth: 640 };
-  await vi.waitFor(() =>
+  await eventually(() =>
     expect(reports.slice(1)).toEqual([
       { name: 'as large as the canvas', width: 1280, height: 720, flags: 1 },
     ]),

@@ -2,6 +2,7 @@ import { spawn } from 'node:child_process';
 import { existsSync, mkdtempSync, readFileSync, rmSync, writeFileSync } from 'node:fs';
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';
+import { eventually } from 'test/helpers/eventually';
 import { sleep } from 'util/time';
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';
 import {
@@ -34,11 +35,11 @@ beforeEach(() => {
 afterEach(async () => {
   IPC.disconnect();
   // Those that were killed can't say so.
-  await vi.waitFor(() => {
+  await eventually(() => {
     const closed = told<Told>().map(message => message.closed);
     const open = told<Told>().flatMap(({ pid }) => (pid && !closed.includes(pid) ? [pid] : []));
     expect(open.filter(isAlive)).toEqual([]);
-  }, 5000);
+  });
   rmSync(folder, { recursive: true });
   vi.unstubAllEnvs();
   vi.restoreAllMocks();
@@ -77,7 +78,7 @@ test('the start answers at once, and the engine gets the model and then one batc
     'default',
     'usb',
   ]);
-  await vi.waitFor(() => expect(batches()).toHaveLength(1));
+  await eventually(() => expect(batches()).toHaveLength(1));
   expect(batches()[0]).toContainEqual(
     expect.objectContaining({ op: 'put-source', handle: scene.sceneInput.handle }),
   );
@@ -88,19 +89,19 @@ test('the start answers at once, and the engine gets the model and then one batc
   item.position = { x: 3, y: 4 };
   picture.play();
   picture.muted = true;
-  await vi.waitFor(() => expect(batches()).toHaveLength(2));
+  await eventually(() => expect(batches()).toHaveLength(2));
   expect(batches()[1]).toMatchObject([
     { op: 'put-source', handle: picture.handle, state: { muted: false } },
     { op: 'put-source', state: { kind: 'scene', items: [{ source: picture.handle, x: 3, y: 4 }] } },
     { op: 'act', handle: picture.handle, act: { action: 'play' } },
     { op: 'put-source', handle: picture.handle, state: { muted: true } },
   ]);
-  await vi.waitFor(() => expect(picture).toMatchObject({ width: 64, height: 48 }));
+  await eventually(() => expect(picture).toMatchObject({ width: 64, height: 48 }));
 
   picture.release();
   scene.release();
   IPC.disconnect();
-  await vi.waitFor(() => expect(told<Told>().at(-1)!.closed).toBeGreaterThan(0));
+  await eventually(() => expect(told<Told>().at(-1)!.closed).toBeGreaterThan(0));
   expect(batches().flat()).toContainEqual({ op: 'drop-source', handle: picture.handle });
 });
 
@@ -118,22 +119,22 @@ test('when the engine process dies, running outputs stop and the next one gets t
   NodeObs.OBS_service_stopRecording();
   NodeObs.OBS_service_stopStreaming(true);
   NodeObs.OBS_service_startRecording();
-  await vi.waitFor(() => expect(signals.map(it => it.signal)).toEqual(['start']));
+  await eventually(() => expect(signals.map(it => it.signal)).toEqual(['start']));
 
   process.kill(told<Told>()[0].pid!, 'SIGKILL');
-  await vi.waitFor(() => expect(signals).toHaveLength(2));
+  await eventually(() => expect(signals).toHaveLength(2));
   expect(signals[1]).toMatchObject({ type: 'recording', signal: 'stop', code: -4 });
   expect(signals[1].error).not.toBe('');
 
   // Nobody is there to carry this out, and still it has to end.
   fade.startTowards(scene, 0);
   NodeObs.OBS_service_startStreaming();
-  await vi.waitFor(() => expect(stops).toEqual(['fade']));
+  await eventually(() => expect(stops).toEqual(['fade']));
   expect(signals[2]).toMatchObject({ type: 'streaming', signal: 'stop', code: -4 });
 
-  await vi.waitFor(() => expect(NodeObs.previewAddress).not.toBeNull(), 5000);
+  await eventually(() => expect(NodeObs.previewAddress).not.toBeNull());
   expect(NodeObs.previewAddress!.secret).not.toBe(first.secret);
-  await vi.waitFor(() =>
+  await eventually(() =>
     expect(batches().at(-1)).toEqual(
       expect.arrayContaining([
         expect.objectContaining({ op: 'put-source', handle: scene.sceneInput.handle }),
@@ -162,15 +163,15 @@ test('an engine that hangs is replaced, and the start that waits for it fails', 
     pass(11);
     const before = signals.length;
     NodeObs[order]();
-    await vi.waitFor(() => expect(signals).toHaveLength(before + 1), 5000);
+    await eventually(() => expect(signals).toHaveLength(before + 1));
   }
   expect(signals.splice(0).map(({ code }) => code)).toEqual([0, 0]);
 
   process.kill(pid!, 'SIGSTOP');
   NodeObs.OBS_service_startStreaming();
   pass(20);
-  await vi.waitFor(() => expect(signals).toMatchObject([{ signal: 'stop', code: -4 }]), 5000);
-  await vi.waitFor(() => expect(NodeObs.previewAddress).not.toBeNull(), 5000);
+  await eventually(() => expect(signals).toMatchObject([{ signal: 'stop', code: -4 }]));
+  await eventually(() => expect(NodeObs.previewAddress).not.toBeNull());
   expect(isAlive(pid!)).toBe(false);
   NodeObs.OBS_service_removeCallback();
 });
@@ -182,7 +183,7 @@ test('an engine that ran for long and then cannot start is not started without e
   writeFileSync(join(folder, 'refuse'), '');
   process.kill(told<Told>()[0].pid!, 'SIGKILL');
   const starts = () => told<Told>().filter(({ pid }) => pid).length;
-  await vi.waitFor(() => expect(starts()).toBe(2), 5000);
+  await eventually(() => expect(starts()).toBe(2));
   await sleep(600);
   expect(starts()).toBe(2);
 });
@@ -216,8 +217,8 @@ test.each(['SIGKILL', 'SIGTERM'] as const)(
     port1.on('message', () => {});
     port1.postMessage({ order: 'send', message: { userDataFolder: ${JSON.stringify(folder)} } });`;
     const worker = spawn(process.execPath, ['-e', program], { stdio: 'inherit' });
-    await vi.waitFor(() => expect(told<Told>()).toHaveLength(1), 5000);
+    await eventually(() => expect(told<Told>()).toHaveLength(1));
     worker.kill(how);
-    await vi.waitFor(() => expect(told<Told>()[1]?.closed).toBe(told<Told>()[0].pid), 5000);
+    await eventually(() => expect(told<Told>()[1]?.closed).toBe(told<Told>()[0].pid));
   },
 );

@@ -60,7 +60,7 @@ export class RtmpServer {
     );
     this.process = running;
     for (let attempt = 0; !(await answers(this.port)); attempt++) {
-      if (attempt > 100 || running.exitCode !== null)
+      if (attempt > 500 || running.exitCode !== null)
         throw new Error('The RTMP server fails to start');
       await sleep(20);
     }

@@ -1,6 +1,7 @@
 import { mkdtempSync, readFileSync, rmSync, writeFileSync } from 'node:fs';
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';
+import { encoderArguments } from 'engine/process/outputs/encoder-command';
 import { afterAll, beforeEach, expect, test } from 'vitest';
 import { NodeObs, type SettingsCategory, VideoFactory } from '..';
 import { recordingStart, streamStart } from '../output-starts';
@@ -178,6 +179,18 @@ test('categories that are not the engine’s have no sections and take no settin
 });
 
 const nextStream = () => streamStart(horizontalContext(), 'horizontal');
+
+test.each([
+  [1, 'neighbor'],
+  [4, 'lanczos'],
+])('the downscale filter %i reaches the scaler as %s', (scaleType, flags) => {
+  const context = VideoFactory.create();
+  context.video = { ...context.legacySettings, outputWidth: 640, outputHeight: 360, scaleType };
+  const picture = { width: 1280, height: 720, frameRate: { numerator: 30, denominator: 1 } };
+  const command = encoderArguments({ ...picture, settings: nextStream().video }, []);
+  context.destroy();
+  expect(command.join(' ')).toContain(`scale=640:360:flags=${flags}:`);
+});
 
 test('an encoder of a card is offered while its trial works, with presets of its own', () => {
   write('Output', 'StreamEncoder', 'nvenc');

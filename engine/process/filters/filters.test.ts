@@ -3,8 +3,9 @@ import { tmpdir } from 'node:os';
 import { join } from 'node:path';
 import { createCanvas } from '@napi-rs/canvas';
 import type { Settings } from 'engine/protocol';
+import { eventually } from 'test/helpers/eventually';
 import { afterAll, beforeAll, expect, test } from 'vitest';
-import { eventually, pixelAt, type SentPicture, TestStudio } from '../pictures/studio.fixture';
+import { pixelAt, type SentPicture, TestStudio } from '../pictures/studio.fixture';
 
 const folder = mkdtempSync(join(tmpdir(), 'filters-'));
 let studio: TestStudio;

@@ -3,7 +3,6 @@ import { writeFileSync } from 'node:fs';
 import { delimiter, join } from 'node:path';
 import type { EncoderFamily } from 'engine/protocol';
 import { makeFolder } from 'test/helpers/folder';
-import { sleep } from 'util/time';
 import { afterAll, beforeAll, expect, test, vi } from 'vitest';
 import { findHardwareEncoders } from './hardware-trial';
 import { encoder, recordingTo } from './requests.fixture';
@@ -44,7 +43,7 @@ test('only encoders that give a frame are found', async () => {
 test('a card that does not start gives way to x264', async () => {
   const studio = record('qsv');
   await vi.waitUntil(() => studio.log.length > 0, 15_000);
-  await sleep(2500);
+  await studio.encodes(2.5);
   await studio.close();
 
   expect(studio.of('recording')).toEqual(['starting', 'start', 'stopping', 'stop', 'wrote']);

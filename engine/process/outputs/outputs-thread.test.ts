@@ -7,14 +7,11 @@ import { pathToFileURL } from 'node:url';
 import type { Worker } from 'node:worker_threads';
 import type { SoundConsumer } from 'engine/process/parts';
 import type { Report } from 'engine/protocol';
-import { sleep } from 'util/time';
 import { build } from 'vite';
 import { afterAll, beforeAll, expect, test, vi } from 'vitest';
 import { OutputsThread } from './index';
 import { recordingTo } from './requests.fixture';
-import { inspect, missingPictures, TestSignal, testCanvas } from './signal.fixture';
-
-vi.setConfig({ testTimeout: 30_000, hookTimeout: 30_000 });
+import { holdsASecond, inspect, missingPictures, TestSignal, testCanvas } from './signal.fixture';
 
 let folder: string;
 beforeAll(async () => {
@@ -68,15 +65,14 @@ test('pictures and sound reach the thread of the outputs whole and at their time
 
   outputs.apply({ op: 'start-output', start: recordingTo(folder) });
   await until('start');
-  await sleep(2500);
-  const { encodedFrames, skippedFrames } = outputs.figures();
+  await vi.waitUntil(() => (outputs.figures().encodedFrames.get(1) ?? 0) > 75, 30_000);
   outputs.apply({ op: 'stop-output', output: 'recording', force: false });
   const wrote = await until('wrote');
   expect(consumers.size).toBe(0);
+  const { skippedFrames } = outputs.figures();
   await outputs.end();
   player.close();
 
-  expect(encodedFrames.get(1)).toBeGreaterThan(20);
   const media = await inspect((wrote as { file: string }).file);
   expect(missingPictures(media.counts)).toBeLessThanOrEqual(skippedFrames.get(1) ?? 0);
   expect(media.soundOffsets.length).toBeGreaterThan(0);
@@ -110,7 +106,7 @@ test('a recording outlives the engine, and nothing that wrote it stays behind', 
   const reports: Report[] = [];
   engine.on('message', (report: Report) => reports.push(report));
   await vi.waitUntil(() => reports.length === 2, { timeout: 15_000 });
-  await sleep(3000);
+  await holdsASecond(recordings);
   const writers = readFileSync(`/proc/${engine.pid}/task/${engine.pid}/children`, 'utf8');
   engine.kill('SIGKILL');
 

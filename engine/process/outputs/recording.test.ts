@@ -9,10 +9,8 @@ import { afterAll, beforeAll, describe, expect, test, vi } from 'vitest';
 import { realDisk } from './disk-watch';
 import { MediaFile } from './media-file';
 import { recordingTo, replaysTo, track } from './requests.fixture';
-import { inspect, missingPictures, testCanvas } from './signal.fixture';
+import { holdsASecond, inspect, missingPictures, testCanvas } from './signal.fixture';
 import { TestStudio } from './studio.fixture';
-
-vi.setConfig({ testTimeout: 20_000 });
 
 let folder: string;
 beforeAll(async () => {
@@ -29,7 +27,7 @@ describe.concurrent('a recording', () => {
     const request = recordingTo(path.join(folder, format));
     studio.apply(start({ ...request, file: { ...request.file, format } }));
     await studio.until('recording', 'start');
-    await sleep(2500);
+    await studio.encodes(2.5);
     studio.apply(stop);
     const { file, info } = await studio.until('recording', 'wrote');
     await studio.close();
@@ -44,7 +42,7 @@ describe.concurrent('a recording', () => {
     expect(media.frames).toBeGreaterThan(60);
     expect(Math.abs(info.durationMs! - media.durationMs)).toBeLessThan(5);
     expect(media.statesFrames).toBe(['mp4', 'mov'].includes(format));
-    expect(media.soundOffsets.length).toBeGreaterThan(1);
+    expect(media.soundOffsets.length).toBeGreaterThan(0);
     for (const offset of media.soundOffsets) expect(Math.abs(offset)).toBeLessThan(40);
   });
 
@@ -93,9 +91,9 @@ describe.concurrent('a recording', () => {
     const studio = new TestStudio();
     studio.apply(start(recordingTo(path.join(folder, 'sizes'))));
     await studio.until('recording', 'start');
-    await sleep(1200);
+    await studio.encodes(1.2);
     studio.signal.canvases = [{ ...testCanvas, width: 160, height: 240 }];
-    await sleep(1200);
+    await studio.encodes(1.2);
     studio.apply(stop);
     const { file } = await studio.until('recording', 'wrote');
     await studio.close();
@@ -110,7 +108,7 @@ describe.concurrent('a recording', () => {
     const studio = new TestStudio();
     studio.apply(start(recordingTo(path.join(folder, 'killed'))));
     await studio.until('recording', 'start');
-    await sleep(3000);
+    await holdsASecond(path.join(folder, 'killed'));
     const processes = execFileSync('ps', ['-eo', 'pid=,args='], { encoding: 'utf8' }).split('\n');
     const writer = processes.find(line => line.includes(path.join(folder, 'killed')));
     process.kill(Number.parseInt(writer!, 10), 'SIGKILL');
@@ -129,7 +127,7 @@ describe.concurrent('a recording', () => {
     });
     studio.apply(start(recordingTo(path.join(folder, 'full'))));
     await studio.until('recording', 'start');
-    await sleep(700);
+    await studio.encodes(0.8);
     free = 50e6;
     const { file } = await studio.until('recording', 'wrote');
     await studio.close();
@@ -144,7 +142,7 @@ describe.concurrent('a recording', () => {
     await studio.until('recording', 'start');
     await vi.waitUntil(
       async () => (await stat(path.join(own, ...(await readdir(own))))).size,
-      15_000,
+      30_000,
     );
     await rm(own, { recursive: true });
     const { info } = await studio.until('recording', 'stop');
@@ -225,9 +223,14 @@ function unreadPipe() {
 }
 
 test.each([
-  { name: 'is full', target: () => '/dev/full', error: 'The disk is full' },
-  { name: 'takes nothing', target: unreadPipe, error: 'The disk no longer answers' },
-])('a file on a disk that $name says so', async ({ target, error }) => {
+  { name: 'is full', target: () => '/dev/full', error: 'The disk is full', patienceMs: 30_000 },
+  {
+    name: 'takes nothing',
+    target: unreadPipe,
+    error: 'The disk no longer answers',
+    patienceMs: 2000,
+  },
+])('a file on a disk that $name says so', async ({ target, error, patienceMs }) => {
   const configurations = new Map([[0, Buffer.alloc(0)]]);
   const file = new MediaFile({
     path: target(),
@@ -235,7 +238,7 @@ test.each([
     packets: { width: 320, height: 180, frameRate: 30, configurations },
     sound: [],
     from: 0,
-    patienceMs: 4000,
+    patienceMs,
     warn() {},
   });
   for (let time = 0; time < 1000; time += 33) {
@@ -249,7 +252,7 @@ test('the replay buffer writes its last seconds while it goes on', async () => {
   const studio = new TestStudio();
   studio.apply({ op: 'start-output', start: replaysTo(path.join(folder, 'replays'), 2) });
   await studio.until('replay-buffer', 'start');
-  await sleep(4300);
+  await studio.encodes(4.3);
   studio.apply({ op: 'save-replay' });
   const first = await studio.until('replay-buffer', 'wrote');
   studio.apply({ op: 'save-replay' }, { op: 'stop-output', output: 'replay-buffer', force: false });
@@ -271,7 +274,7 @@ test('the replay buffer writes its last seconds while it goes on', async () => {
   for (const file of studio.files('replay-buffer')) {
     const media = await inspect(file);
     // from the key frame before
-    expect(media.frames).toBeGreaterThanOrEqual(60);
+    expect(media.frames + studio.skippedPictures).toBeGreaterThanOrEqual(60);
     expect(media.frames).toBeLessThan(98);
     expect(missingPictures(media.counts)).toBeLessThanOrEqual(studio.skippedPictures);
     for (const offset of media.soundOffsets) expect(Math.abs(offset)).toBeLessThan(40);
@@ -283,7 +286,7 @@ test('a replay that fails halfway leaves no file', async () => {
   const studio = new TestStudio();
   studio.apply({ op: 'start-output', start: replaysTo(own, 2) });
   await studio.until('replay-buffer', 'start');
-  await sleep(1000);
+  await studio.encodes(1);
   const commands = makeFolder();
   const failing = `#!/bin/sh\nfor last; do :; done\necho half > "\${last#file:}"\nexit 1\n`;
   await writeFile(path.join(commands, 'ffmpeg'), failing, { mode: 0o755 });

@@ -3,10 +3,13 @@
  * of the picture, and a beep; the right half counts the pictures.
  */
 import { execFile } from 'node:child_process';
+import { readdirSync } from 'node:fs';
+import { join } from 'node:path';
 import { promisify } from 'node:util';
 import type { ComposedPicture, MixedBlock, SoundConsumer } from 'engine/process/parts';
 import { samplesPerMs } from 'engine/process/sound/samples';
 import type { ContextState, VideoInfo } from 'engine/protocol';
+import { sleep } from 'util/time';
 
 const run = promisify(execFile);
 
@@ -130,7 +133,7 @@ export interface MediaSummary {
   durationMs: number;
   /** The numbers that the pictures bear. */
   counts: number[];
-  /** Milliseconds by which the beeps come after the flashes, one for each full second. */
+  /** Milliseconds by which the beeps come after the flashes, one for each flash whose start is there. */
   soundOffsets: number[];
 }
 
@@ -165,7 +168,11 @@ export async function inspect(file: string, track = 0): Promise<MediaSummary> {
   // two by two pixels: four bytes of brightness, two of colour
   const brightness = (index: number, pixel: number) => pictures[index * 6 + pixel];
   const isFlash = (index: number) => brightness(index, 0) > 125;
-  const flashes = times.filter((_, index) => isFlash(index) && index > 0 && !isFlash(index - 1));
+  // After pictures that were left out, a flash may have begun long before.
+  const follows = (index: number) => times[index] - times[index - 1] < 1500 / testCanvas.frameRate;
+  const flashes = times.filter(
+    (_, index) => index > 0 && isFlash(index) && !isFlash(index - 1) && follows(index),
+  );
   const beeps = await findBeeps(file, track);
 
   return {
@@ -181,6 +188,12 @@ export async function inspect(file: string, track = 0): Promise<MediaSummary> {
       return beep === undefined ? [] : [beep - flash];
     }),
   };
+}
+
+/** Waits until more than a second of the recording in that folder is on the disk. */
+export async function holdsASecond(folder: string) {
+  const frames = async () => (await inspect(join(folder, readdirSync(folder)[0]))).frames;
+  while ((await frames().catch(() => 0)) <= testCanvas.frameRate + 5) await sleep(500);
 }
 
 /** Pictures that are missing between the first and the last of these counts. */

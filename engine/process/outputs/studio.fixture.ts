@@ -7,6 +7,8 @@ import { defaultLimits } from './rtmp/publisher';
 import { type Canvas, TestSignal, testCanvas } from './signal.fixture';
 import type { Needs } from './thread-messages';
 
+const patienceMs = 30_000;
+
 type Kind = 'default' | 'vertical' | 'recording' | 'replay-buffer';
 
 interface Signalled {
@@ -57,11 +59,19 @@ export class TestStudio {
   }
 
   /** Waits until an output has signalled that, as often as `count` says. */
-  async until(kind: Kind, signal: string, count = 1, timeout = 15_000): Promise<Signalled> {
+  async until(kind: Kind, signal: string, count = 1): Promise<Signalled> {
     const find = () =>
       this.signals.filter(({ kind: other, info }) => other === kind && info.signal === signal);
-    await vi.waitUntil(() => find().length >= count, { timeout, interval: 5 });
+    await vi.waitUntil(() => find().length >= count, { timeout: patienceMs, interval: 5 });
     return find()[count - 1];
+  }
+
+  /** Waits until the encoder has taken the pictures of so many more seconds: a busy machine needs longer. */
+  async encodes(seconds: number, { contextId, frameRate } = testCanvas) {
+    const { encodedFrames } = this.outputs.figures();
+    const taken = () => encodedFrames.get(contextId) ?? 0;
+    const goal = taken() + seconds * frameRate;
+    await vi.waitUntil(() => taken() >= goal, patienceMs);
   }
 
   /** Pictures that the encoders could not take: on a busy machine even a test has some. */

@@ -2,9 +2,10 @@ import { mkdtempSync, rmSync, writeFileSync } from 'node:fs';
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';
 import { createCanvas } from '@napi-rs/canvas';
+import { eventually } from 'test/helpers/eventually';
 import { afterAll, beforeAll, expect, test } from 'vitest';
 import { context } from './records.fixture';
-import { eventually, pixelAt, TestStudio } from './studio.fixture';
+import { pixelAt, TestStudio } from './studio.fixture';
 
 const red = 0xff0000ff;
 const green = 0xff00ff00;

@@ -9,7 +9,6 @@ import type {
   Settings,
   SourceState,
 } from 'engine/protocol';
-import { vi } from 'vitest';
 import type { WebSocket } from 'ws';
 import { compileCompositor } from '../compositor/compositor.fixture';
 import { Cameras } from '../devices/cameras';
@@ -143,7 +142,3 @@ export type { SentPicture };
 export const pixelAt = ({ width, pixels }: SentPicture, x: number, y: number): number[] => [
   ...pixels.subarray((y * width + x) * 4, (y * width + x) * 4 + 3),
 ];
-
-/** Commands and pictures take their time, above all on a busy machine. */
-export const eventually = (check: () => unknown) => vi.waitFor(check, { timeout: 15_000 });
-vi.setConfig({ testTimeout: 30_000, hookTimeout: 30_000 });

@@ -1,6 +1,7 @@
 import { execFileSync } from 'node:child_process';
 import type { MeterRecord, Report } from 'engine/protocol';
-import { afterEach, expect, test, vi } from 'vitest';
+import { eventually } from 'test/helpers/eventually';
+import { afterEach, expect, test } from 'vitest';
 import { input, program } from '../pictures/records.fixture';
 import { SoundSide } from './index';
 
@@ -28,17 +29,14 @@ test('a device is listened to once for all its inputs, and only while one is nee
   sound.apply(program(null, { channels: [null, 1, 2, 3] }));
 
   // an eighth of full scale, spread over two channels; the absent microphone has no level at all
-  await vi.waitFor(
-    () => {
-      expect(lastMeters().map(({ handle }) => handle)).toEqual([1, 2]);
-      for (const { peak } of lastMeters()) expect(peak[0]).toBeCloseTo(-21, 0);
-    },
-    { timeout: 4000 },
-  );
+  await eventually(() => {
+    expect(lastMeters().map(({ handle }) => handle)).toEqual([1, 2]);
+    for (const { peak } of lastMeters()) expect(peak[0]).toBeCloseTo(-21, 0);
+  });
   expect(listeners()).toHaveLength(1);
 
   sound.apply({ op: 'put-meters', handles: [] });
   sound.apply({ op: 'drop-source', handle: 1 });
   sound.apply(program(null));
-  await vi.waitFor(() => expect(listeners()).toHaveLength(0), { timeout: 2000 });
+  await eventually(() => expect(listeners()).toHaveLength(0));
 });

@@ -2,9 +2,10 @@ import { execFile } from 'node:child_process';
 import { promisify } from 'node:util';
 import type { Settings } from 'engine/protocol';
 import { type PrivateDisplay, startDisplay } from 'test/helpers/display';
+import { eventually } from 'test/helpers/eventually';
 import { ProgramWindow, type WindowLook } from 'test/helpers/program-window';
 import { afterAll, afterEach, beforeAll, expect, test, vi } from 'vitest';
-import { eventually, pixelAt, type SentPicture, TestStudio } from '../pictures/studio.fixture';
+import { pixelAt, type SentPicture, TestStudio } from '../pictures/studio.fixture';
 
 const [red, green, blue, placeholder] = [0xff0000, 0x00ff00, 0x0000ff, 0x17242d];
 

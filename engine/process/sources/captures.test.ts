@@ -2,8 +2,9 @@ import { mkdtempSync, rmSync, writeFileSync } from 'node:fs';
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';
 import { createCanvas } from '@napi-rs/canvas';
+import { eventually } from 'test/helpers/eventually';
 import { afterAll, beforeAll, expect, test } from 'vitest';
-import { eventually, pixelAt, type SentPicture, TestStudio } from '../pictures/studio.fixture';
+import { pixelAt, type SentPicture, TestStudio } from '../pictures/studio.fixture';
 
 const folder = mkdtempSync(join(tmpdir(), 'captures-'));
 let studio: TestStudio;

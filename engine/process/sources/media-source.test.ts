@@ -2,9 +2,10 @@ import { execFileSync } from 'node:child_process';
 import { mkdtempSync, readFileSync, rmSync } from 'node:fs';
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';
+import { eventually } from 'test/helpers/eventually';
 import { sleep } from 'util/time';
 import { afterAll, beforeAll, expect, test } from 'vitest';
-import { eventually, pixelAt, TestStudio } from '../pictures/studio.fixture';
+import { pixelAt, TestStudio } from '../pictures/studio.fixture';
 
 const folder = mkdtempSync(join(tmpdir(), 'media-'));
 const clip = join(folder, 'a: clip.mp4');

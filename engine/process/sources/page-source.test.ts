@@ -1,8 +1,9 @@
 import { createServer, type Server } from 'node:http';
 import type { AddressInfo } from 'node:net';
 import type { SourceAction } from 'engine/protocol';
+import { eventually } from 'test/helpers/eventually';
 import { afterAll, beforeAll, expect, test } from 'vitest';
-import { eventually, pixelAt, type SentPicture, TestStudio } from '../pictures/studio.fixture';
+import { pixelAt, type SentPicture, TestStudio } from '../pictures/studio.fixture';
 
 const page = `<!doctype html><title>A page</title>
   <style>

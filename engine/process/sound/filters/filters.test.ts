@@ -1,5 +1,6 @@
 import type { FilterState, Settings } from 'engine/protocol';
-import { expect, test, vi } from 'vitest';
+import { eventually } from 'test/helpers/eventually';
+import { expect, test } from 'vitest';
 import { blockLength, channels, toDecibels, toMultiplier } from '../samples';
 import { FilterChain } from './index';
 
@@ -97,7 +98,7 @@ test('noise suppression takes away as much of the noise as it is told', async ()
     return 10 * Math.log10(after / before);
   };
   // it is loaded when it is first used
-  await vi.waitFor(() => expect(reduction(quiet)).toBeLessThan(-25));
+  await eventually(() => expect(reduction(quiet)).toBeLessThan(-25));
   reduction(noisier);
   expect(reduction(noisier)).toBeCloseTo(-12, 0);
   quiet.close();
