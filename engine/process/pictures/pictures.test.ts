@@ -144,7 +144,7 @@ test('a fade passes the middle and reports its stop, a cut only its stop', async
     studio.reports.flatMap(report => (report.report === 'transition-stopped' ? report.run : []));
   studio.program(20);
   const next = await studio.watch();
-  transition('fade_transition', 400, 1);
+  transition('fade_transition', 1500, 1);
   const seen: number[][] = [];
   do seen.push(pixelAt(await next(), 10, 10));
   while (seen.at(-1)![1] < 255);

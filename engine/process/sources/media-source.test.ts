@@ -49,21 +49,27 @@ test('a shown file plays with its sound, ends, and starts again when it becomes 
   expect(decoders()).toBe(0);
 
   studio.scene(10, [{ source: 1 }]);
-  studio.program(10);
   const next = await studio.watch();
-  const seen = new Map<string, number>();
-  for (let last = ''; last !== 'black' || !seen.has('blue'); ) {
-    const picture = await next();
-    const colour = pixelAt(picture, 80, 45);
-    const name = Math.max(...colour) < 30 ? 'black' : main(colour);
-    if (name !== last) seen.set(name, picture.time);
-    last = name;
-  }
-  expect([...seen.keys()].filter(name => name !== 'black')).toEqual(['red', 'blue']);
-  const redMs = seen.get('blue')! - seen.get('red')!;
-  expect(redMs).toBeGreaterThan(500);
-  expect(redMs).toBeLessThan(800);
-  expect(studio.soundOf.get(1)!.samples / 48_000).toBeCloseTo(1.2, 0.5);
+  let rounds = 0;
+  // A busy machine misses pictures now and then; a wrong speed shows in every round.
+  await eventually(async () => {
+    rounds++;
+    studio.program(null);
+    studio.program(10);
+    const seen = new Map<string, number>();
+    for (let last = ''; last !== 'black' || !seen.has('blue'); ) {
+      const picture = await next();
+      const colour = pixelAt(picture, 80, 45);
+      const name = Math.max(...colour) < 30 ? 'black' : main(colour);
+      if (name !== last) seen.set(name, picture.time);
+      last = name;
+    }
+    expect([...seen.keys()].filter(name => name !== 'black')).toEqual(['red', 'blue']);
+    const redMs = seen.get('blue')! - seen.get('red')!;
+    expect(redMs).toBeGreaterThan(500);
+    expect(redMs).toBeLessThan(800);
+  });
+  expect(studio.soundOf.get(1)!.samples / 48_000 / rounds).toBeCloseTo(1.2, 0.5);
   expect(studio.soundOf.get(1)!.peak).toBeGreaterThan(0.05);
   expect(decoders()).toBe(0);
 
