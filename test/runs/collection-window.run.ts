@@ -46,8 +46,10 @@ test('collections are made, copied, renamed, found, opened and deleted in their 
   await listed().toEqual(['Podcast']);
   await row('Podcast').getByText('Podcast').dblclick();
   await isOpen('Podcast');
+  await listed().toEqual(['Podcast']);
 
-  await dialog.field('Search Scene Collections').clear();
+  await dialog.close();
+  await ask('showManageWindow()');
   await act('Racing', 'Delete');
   await dialog.button('OK').click();
   await listed().toEqual(['Podcast', 'Scenes']);

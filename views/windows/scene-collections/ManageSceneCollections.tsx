@@ -1,6 +1,7 @@
 import { useState } from 'react';
 import { $t } from 'services/i18n';
 import { useStoreState } from 'views/hooks/use-store-state';
+import { useChildWindowParams } from 'views/hooks/use-window-params';
 import { Services } from 'views/services';
 import { TextInput } from 'views/shared/inputs';
 import { ModalLayout } from 'views/shared/ModalLayout';
@@ -13,13 +14,26 @@ import { NewCollectionTiles } from './NewCollectionTiles';
 /** So many rows at the top say when they were changed. */
 const datedRows = 2;
 
+/** Loading a collection makes the view anew. The parameters last as long as the dialog does. */
+const searches = new WeakMap<object, string>();
+
+function useSearch() {
+  const dialog = useChildWindowParams();
+  const [search, setSearch] = useState(searches.get(dialog) ?? '');
+  function change(text: string) {
+    searches.set(dialog, text);
+    setSearch(text);
+  }
+  return [search, change] as const;
+}
+
 export default function ManageSceneCollections() {
   const { SceneCollectionsService, SceneCollectionsStateService, WindowsService } = Services;
   const { collections, activeId } = useStoreState(() => ({
     collections: SceneCollectionsService.collections,
     activeId: SceneCollectionsService.activeCollection?.id,
   }));
-  const [search, setSearch] = useState('');
+  const [search, setSearch] = useSearch();
   const listed = listCollections(collections, search);
 
   function close() {
