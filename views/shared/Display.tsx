@@ -61,6 +61,8 @@ export default function Display(props: DisplayProps) {
     display.current?.setPaddingColor(displayBackground);
   }, [displayBackground]);
 
+  // Seen until the first picture is there.
+  const background = isForAudience ? 'black' : 'var(--section)';
   return (
     // biome-ignore lint/a11y/noStaticElementInteractions: a picture whose owner may take clicks
     // biome-ignore lint/a11y/useKeyWithClickEvents: keys are the owner's
@@ -68,7 +70,7 @@ export default function Display(props: DisplayProps) {
       id={props.id}
       ref={element}
       className="display"
-      style={{ flexGrow: 1, height: '100%', background: 'var(--section)', ...props.style }}
+      style={{ flexGrow: 1, height: '100%', background, ...props.style }}
       onClick={props.clickHandler}
     />
   );
