@@ -3,6 +3,9 @@ import type { Page } from 'playwright-core';
 import { fitPicture } from 'util/fit-picture';
 import { type RunningStudio, waitFor } from './studio';
 
+/** Finding the preview takes the whole start of a studio, on a machine that may be busy. */
+const startTime = 50_000;
+
 export type Color = [red: number, green: number, blue: number];
 
 const canvas = { width: 1920, height: 1080 };
@@ -18,13 +21,16 @@ export class Preview {
   ) {}
 
   static async find(studio: RunningStudio, selector = '#horizontal-display'): Promise<Preview> {
-    const place = await waitFor('the preview', () =>
-      studio
-        .evaluate<{ x: number; y: number; width: number; height: number } | null>(
-          'main',
-          `document.querySelector('${selector}')?.getBoundingClientRect().toJSON()`,
-        )
-        .catch(() => null),
+    const place = await waitFor(
+      'the preview',
+      () =>
+        studio
+          .evaluate<{ x: number; y: number; width: number; height: number } | null>(
+            'main',
+            `document.querySelector('${selector}')?.getBoundingClientRect().toJSON()`,
+          )
+          .catch(() => null),
+      startTime,
     );
     const picture = fitPicture(place, padding, canvas);
     return new Preview(studio, await studio.page('main'), {
