@@ -234,3 +234,21 @@ test.each([
     expect(nextStream().vodAudio?.track).toBe(track);
   },
 );
+
+test('a named service is streamed to at the server that the studio has given for it', () => {
+  const at = (name: string) => `rtmp://127.0.0.1/${name}`;
+  NodeObs.SetIngestServers({
+    twitch: at('twitch'),
+    youtube: at('youtube'),
+    youtubeBackup: at('backup'),
+    facebook: at('facebook'),
+    trovo: at('trovo'),
+  });
+  write('Stream', 'streamType', 'rtmp_common');
+  const servers = ['Twitch', 'YouTube / YouTube Gaming', 'Facebook Live', 'Trovo'].map(service => {
+    write('Stream', 'service', service);
+    write('Stream', 'server', 'auto');
+    return nextStream().server;
+  });
+  expect(servers).toEqual(['twitch', 'youtube', 'facebook', 'trovo'].map(at));
+});
