@@ -163,7 +163,7 @@ export class TwitchService
       return EPlatformCallResult.Success;
     } catch (failure) {
       if (readFailure(failure).status === 403) return EPlatformCallResult.TwitchTwoFactor;
-      console.error('Error fetching Twitch stream key', describeFailure(failure));
+      console.warn('Error fetching Twitch stream key', describeFailure(failure));
       return EPlatformCallResult.Error;
     }
   }

@@ -168,7 +168,7 @@ export class YoutubeService
     } catch (failure) {
       const { status, result } = readFailure<YoutubeError>(failure);
       if (status !== 403) {
-        console.error('Error checking live streaming on YouTube', describeFailure(failure));
+        console.warn('Error checking live streaming on YouTube', describeFailure(failure));
         return EPlatformCallResult.Error;
       }
       const reason = result?.error?.errors?.[0]?.reason;
