@@ -7,8 +7,10 @@ let studio: RunningStudio;
 afterEach(() => studio.closeAndRemoveData());
 
 const isReady = () => studio.log.includes('Metric sceneCollectionLoadingTime');
+/** Every start without an account says so. */
+const noAccount = 'User must be logged in to make a socket connection';
 const linesOf = (level: string) =>
-  studio.log.split('\n').filter(line => line.includes(`[${level}]`));
+  studio.log.split('\n').filter(line => line.includes(`[${level}]`) && !line.includes(noAccount));
 
 test('a quiet run leaves the banner and no complaint in the log', async () => {
   const online = await startOnlineServices();
