@@ -108,8 +108,9 @@ test('the switch of dual output follows the service, and "Manage Dual Output" le
   await toggle.click();
   await page.getByRole('dialog').getByRole('button', { name: 'No' }).click();
 
+  // A login loads the scenes anew, which closes the window.
   await setAccount(studio);
-  await showCategory(page, 'Stream');
+  await openSettings(studio, 'Stream');
   await page.getByRole('button', { name: 'Stream to custom ingest' }).click();
   await page.getByText('Streaming to a custom ingest is advanced functionality').waitFor();
   await showCategory(page, 'Video');
