@@ -49,6 +49,10 @@ export class StartUp {
     await attempt("The user's encoder settings", () =>
       this.videoEncodingOptimizationService.restorePreviousValues(),
     );
+    // The first steps read from their states whether there is anything to import.
+    for (const importer of ['ObsImporterService', 'TwitchStudioImporterService']) {
+      await attempt('The search for other studios', () => getServiceInstance(importer));
+    }
     const onboarded = this.onboardingService.startOnboardingIfRequired();
     await attempt('The clipboard', () => getServiceInstance('ClipboardService'));
     this.ipcServerService.listen();

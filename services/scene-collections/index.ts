@@ -17,6 +17,7 @@ import type { DownloadProgress } from 'util/download';
 import { Mutex } from 'util/mutex';
 import { suggestName } from 'util/suggest-name';
 import { v4 as uuid } from 'uuid';
+import { type CanvasSize, setCanvasSize } from './canvas-size';
 import { Contents } from './contents';
 import { isLoadable, type SceneCollectionEntry, type SceneNodeMaps } from './manifest';
 import { serializeCollection } from './nodes';
@@ -36,6 +37,8 @@ export interface SceneCollectionCreateOptions {
   name?: string;
   auto?: boolean;
   needsRename?: boolean;
+  /** Without it, the canvas stays as it is. */
+  canvasSize?: CanvasSize;
   /** Fills the empty studio. When it answers false, the collection gets what a new one begins with. */
   setupFunction?(): boolean | Promise<boolean>;
 }
@@ -349,7 +352,7 @@ export class SceneCollectionsService extends Service {
   }
 
   private async switchToNew(options: SceneCollectionCreateOptions = {}) {
-    const { name, auto, needsRename, setupFunction } = options;
+    const { name, auto, needsRename, canvasSize, setupFunction } = options;
     await this.deloadCurrentApplicationState();
     const id = uuid();
     this.stateService.writeDataToCollectionFile(id, await serializeCollection());
@@ -363,9 +366,10 @@ export class SceneCollectionsService extends Service {
     if (needsRename) this.stateService.SET_NEEDS_RENAME(id);
 
     try {
+      if (canvasSize) setCanvasSize(canvasSize);
       const isFilled = await setupFunction?.();
       if (!isFilled || !this.contents.hasScenes) this.contents.setupEmptyCollection();
-      this.open.adopt(id);
+      this.open.adopt(id, canvasSize);
       // Only with this save does the list on disk name it: a crash before leaves no empty shell.
       await this.save();
     } catch (error) {

@@ -38,6 +38,11 @@ export class WidgetsService extends Service {
     return WidgetType[type];
   }
 
+  /** -1 for an address that is none of the user's widgets. */
+  getWidgetTypeByUrl(_url: string): WidgetType | -1 {
+    return -1;
+  }
+
   /** The page of that kind for the user who is logged in. */
   getWidgetUrl(_type: WidgetType): string | undefined {
     return undefined;

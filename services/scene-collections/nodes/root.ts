@@ -4,7 +4,7 @@ import type { DualOutputService } from 'services/dual-output';
 import type { StreamingService } from 'services/streaming';
 import { getOS, type OS } from 'services/utils/operating-system';
 import type { VideoSettingsService } from 'services/video-settings';
-import type { VirtualWebcamService } from 'services/virtual-webcam';
+import { type CanvasSize, setCanvasSize } from '../canvas-size';
 import { GuestCamNode } from './guest-cam';
 import { HotkeysNode } from './hotkeys';
 import { Node, saved } from './node';
@@ -14,8 +14,6 @@ import { SourcesNode } from './sources';
 import { TransitionsNode } from './transitions';
 
 type BaseResolutions = VideoSettingsService['baseResolutions'];
-
-export type CanvasSize = BaseResolutions['horizontal'];
 
 interface RootData {
   sources: SourcesNode;
@@ -39,7 +37,6 @@ export class RootNode extends Node<RootData> {
   @Inject() private videoSettingsService!: VideoSettingsService;
   @Inject() private streamingService!: StreamingService;
   @Inject() private dualOutputService!: DualOutputService;
-  @Inject() private virtualWebcamService!: VirtualWebcamService;
 
   /** Of the horizontal canvas. */
   get canvasSize(): CanvasSize {
@@ -74,7 +71,7 @@ export class RootNode extends Node<RootData> {
   async load() {
     const { data } = this;
     await firstValueFrom(this.videoSettingsService.establishedContext);
-    this.restoreCanvasSize();
+    setCanvasSize(this.canvasSize);
     this.streamingService.setSelectiveRecording(Boolean(data.selectiveRecording));
     this.streamingService.setDualOutputMode(Boolean(data.dualOutputMode));
     await data.nodeMap?.load();
@@ -90,15 +87,5 @@ export class RootNode extends Node<RootData> {
     if (version < 2) this.data.transitions = Reflect.get(this.data, 'transition');
     if (version < 3) this.data.baseResolution = baseResolutions.horizontal;
     if (version < 4) this.data.baseResolutions = baseResolutions;
-  }
-
-  /** A running output keeps the size that it began with. */
-  private restoreCanvasSize() {
-    const { isIdle, isReplayBufferActive } = this.streamingService;
-    if (!isIdle || isReplayBufferActive || this.virtualWebcamService.state.running) return;
-    const now = this.videoSettingsService.baseResolution;
-    const { baseWidth, baseHeight } = this.canvasSize;
-    if (baseWidth === now.baseWidth && baseHeight === now.baseHeight) return;
-    this.videoSettingsService.setSettings({ baseWidth, baseHeight });
   }
 }

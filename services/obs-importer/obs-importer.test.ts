@@ -1,0 +1,184 @@
+import { mkdirSync, writeFileSync } from 'node:fs';
+import { dirname, join } from 'node:path';
+import { startCollections } from 'services/scene-collections/collections.fixture';
+import type { SettingsService } from 'services/settings';
+import { makeFolder } from 'test/helpers/folder';
+import { expect, onTestFinished, test, vi } from 'vitest';
+import type { ObsImporterService } from '.';
+import { fitIntoBounds } from './placement';
+import { translateSource } from './translation';
+
+/** As Flatpak installs it, in a home of the test's own. */
+async function install(files: Record<string, unknown>) {
+  const home = makeFolder();
+  vi.stubEnv('HOME', home);
+  onTestFinished(() => void vi.unstubAllEnvs());
+  for (const [name, content] of Object.entries(files)) {
+    const path = join(home, '.var/app/com.obsproject.Studio/config/obs-studio', name);
+    mkdirSync(dirname(path), { recursive: true });
+    writeFileSync(path, typeof content === 'string' ? content : JSON.stringify(content));
+  }
+  const studio = await startCollections();
+  vi.spyOn(console, 'error').mockImplementation(() => {});
+  const warnings = vi.spyOn(console, 'warn').mockImplementation(() => {});
+  return {
+    ...studio,
+    importer: studio.getService<ObsImporterService>('ObsImporterService'),
+    warned: () => warnings.mock.calls.join('\n'),
+    names: () => studio.collections.collections.map(({ name }) => name).sort(),
+  };
+}
+
+const scene = (name: string, items: object[] = []) => ({ id: 'scene', name, settings: { items } });
+
+test('a collection comes with its scenes, folders, filters and sound, and survives a load', async () => {
+  const filters = [
+    { id: 'hologram_filter', name: 'Hologram' },
+    { id: 'crop_filter', name: 'Crop', enabled: false, settings: { relative: false, cx: 50 } },
+    { id: 'color_filter', name: 'Old', settings: { opacity: 50 } },
+    { id: 'color_filter', versioned_id: 'color_filter_v2', name: 'New', settings: { opacity: 0 } },
+  ];
+  const bounded = { bounds: { x: 800, y: 400 }, bounds_type: 2, bounds_align: 0 };
+  const members = [
+    { name: 'Square', id: 1, pos: { x: 10, y: 20 }, ...bounded },
+    { name: 'Title', id: 2, blend_type: 'screen', scale_filter: 'area', rot: 90 },
+  ];
+  const group = { name: 'Group', id: 3, locked: true, visible: false };
+  const studio = await install({
+    'basic/scenes/Show.json': {
+      resolution: { x: 1280, y: 720 },
+      current_scene: 'Main',
+      scene_order: [{ name: 'Main' }, { name: 'Gone' }, { name: 'Pause' }],
+      sources: [
+        scene('Pause', [{ name: 'Main' }]),
+        scene('Main', [{ name: 'Deck', id: 4 }, ...members, group, { name: 'Pause', id: 5 }]),
+        { id: 'color_source', name: 'Square', settings: { width: 100, height: 100 } },
+        { id: 'text_ft2_source', name: 'Title', filters },
+        { id: 'decklink-input', name: 'Deck' },
+        null,
+      ],
+      groups: [{ name: 'Group', settings: { items: members } }],
+      AuxAudioDevice1: {
+        ...{ id: 'pulse_input_capture', name: 'Voice', settings: { device_id: 'headset' } },
+        ...{ muted: true, volume: 0.5, mixers: 3, sync: 200e6, flags: 2 },
+      },
+      transitions: [{ id: 'swipe_transition' }, { id: 'fade_transition' }],
+      transition_duration: 700,
+    },
+  });
+  await studio.importer.import();
+  await studio.collections.load(studio.activeId());
+
+  expect(studio.videoSettings.baseResolution).toEqual({ baseWidth: 1280, baseHeight: 720 });
+  expect(studio.sceneNames()).toEqual(['Main', 'Pause']);
+  const main = studio.scenes.views.activeScene!;
+  expect(main.getRootNodes().map(({ name }) => name)).toEqual(['Group']);
+  const [title, square] = main.getFolders()[0].getItems();
+  expect(title.getSettings()).toMatchObject({
+    ...{ blendingMode: 3, scaleFilter: 5, locked: true, visible: false },
+    transform: { rotation: 90 },
+  });
+  expect(square.transform).toMatchObject({ position: { x: 210, y: 20 }, scale: { x: 4, y: 4 } });
+  expect(studio.filters.getFilters(title.sourceId)).toMatchObject([
+    { name: 'Crop', visible: false, settings: { relative: false, width: 50 } },
+    { name: 'Old', settings: { opacity: 0.5 } },
+    { name: 'New', settings: { opacity: 0 } },
+  ]);
+  const voice = studio.sources.views.getSourceByChannel(3)!;
+  expect(voice.getSettings().device_id).toBe('headset');
+  expect(studio.audio.views.getSource(voice.sourceId)!.getModel()).toMatchObject({
+    ...{ muted: true, audioMixers: 3, syncOffset: 200, forceMono: true },
+    fader: { mul: expect.closeTo(0.5) },
+  });
+  expect(studio.transitions.state.transitions).toMatchObject([
+    { type: 'swipe_transition', duration: 700, name: 'Global Transition' },
+  ]);
+  for (const name of ['Hologram', 'Deck', 'Pause']) expect(studio.warned()).toContain(`"${name}"`);
+  expect(studio.messages()).toEqual([]);
+});
+
+test('an unreadable file is named and costs itself alone, and backups are left out', async () => {
+  const studio = await install({
+    'basic/scenes/Broken.json': '{ "sources": [',
+    'basic/scenes/My_Big_Show.json': { sources: [scene('Stage')] },
+    'basic/scenes/My_Big_Show.json.v1': { sources: [scene('Old')] },
+    'basic/scenes/Sound.json': { AuxAudioDevice1: { id: 'alsa_input_capture', name: 'Voice' } },
+    'basic/profiles/Home/basic.ini': '[Video]\nBaseCX=1600\nBaseCY=900\n[Output]\nMode=Advanced',
+    'user.ini': '\uFEFF[Basic]\r\nProfileDir=Home\r\nSceneCollection=My Big Show\r\n',
+  });
+  const own = studio.activeId();
+  await studio.importer.import();
+  expect(studio.names()).toEqual(['My Big_Show', 'Scenes', 'Sound']);
+  expect(studio.messages()).toEqual([expect.stringContaining('Broken.json')]);
+  expect(studio.sceneNames()).toEqual(['Stage']);
+  expect(studio.videoSettings.baseWidth).toBe(1600);
+  expect(studio.getService<SettingsService>('SettingsService').views.values.Output.Mode).toBe(
+    'Simple',
+  );
+  await studio.collections.load(own);
+  expect(studio.videoSettings.baseWidth).toBe(1920);
+});
+
+const basic = (mode: string) => `[Output]\nMode=${mode}\nRetryDelay=9
+[SimpleOutput]\nVBitrate=2500\nRecFormat2=mkv\n[AdvOut]\nRecFormat2=fragmented_mov\nRecEncoder=obs_x264
+[Video]\nOutputCX=852\nOutputCY=480\nFPSType=1\nFPSInt=25\n[Twitch]\nToken=secret`;
+
+test.each([
+  { mode: 'Simple', rows: { VBitrate: 2500, RecFormat: 'mkv' } },
+  { mode: 'Advanced', rows: { bitrate: 6000, Recbitrate: 20_000, RecFormat: 'mov' } },
+])('a chosen profile in the mode $mode is laid over the settings', async ({ mode, rows }) => {
+  const { importer, getService, videoSettings } = await install({
+    'basic/profiles/Live/basic.ini': basic(mode),
+    'basic/profiles/Live/streamEncoder.json': { bitrate: 6000 },
+    'basic/profiles/Live/recordEncoder.json': { bitrate: 20_000 },
+  });
+  const settings = getService<SettingsService>('SettingsService');
+  settings.setSettingValue('General', 'RecordWhenStreaming', true);
+  await importer.load('Live');
+  expect(settings.views.values).toMatchObject({
+    General: { RecordWhenStreaming: true },
+    Output: { Mode: mode, ...rows },
+    Advanced: { reconnectWaitSec: 9 },
+  });
+  expect(videoSettings.state.horizontal).toMatchObject({
+    ...{ baseWidth: 1920, outputWidth: 852, outputHeight: 480, fpsNum: 25, fpsDen: 1 },
+  });
+});
+
+test('without OBS Studio the button says so', async () => {
+  const { importer, messages } = await install({});
+  await importer.import();
+  expect(importer.views.isOBSinstalled()).toBe(false);
+  expect(messages()).toEqual([expect.stringContaining('No scenes of OBS Studio')]);
+});
+
+test.each([
+  ['pulse_output_capture', { device_id: 'a.monitor' }, 'wasapi_output_capture', { device_id: 'a' }],
+  ['v4l2_input', { device_id: '/dev/video2' }, 'dshow_input', { video_device_id: '/dev/video2' }],
+  ['xshm_input_v2', { screen: 1 }, 'screen_capture', { capture_source_list: 'monitor:1' }],
+  ['pipewire-screen-capture-source', { RestoreToken: 'secret' }, 'screen_capture', {}],
+  ['ffmpeg_source', { speed_percent: 50 }, 'ffmpeg_source', { speedPercent: 50 }],
+])('%s becomes a source of ours', (id, theirs, type, settings) => {
+  expect(translateSource({ id, name: '', settings: theirs })).toEqual({ type, settings });
+});
+
+test.each([
+  { name: 'stretched', entry: { bounds_type: 1 }, scale: [1.92, 1.08], position: [0, 0] },
+  { name: 'fitted', entry: {}, scale: [1.08, 1.08], position: [420, 0] },
+  { name: 'cropped', entry: { crop_top: 500 }, scale: [1.92, 1.92], position: [0, 60] },
+  {
+    name: 'mirrored',
+    entry: { scale: { x: -1, y: 1 } },
+    scale: [-1.08, 1.08],
+    position: [1500, 0],
+  },
+  { name: 'turned', entry: { rot: 90 }, scale: [1.08, 1.08], position: [0, 420] },
+])('a square lies $name in its bounds', ({ entry, scale, position }) => {
+  const item = { name: '', bounds: { x: 1920, y: 1080 }, bounds_type: 2, ...entry };
+  const near = ([x, y]: number[]) => ({ x: expect.closeTo(x), y: expect.closeTo(y) });
+  expect(fitIntoBounds(item, { width: 1000, height: 1000 })).toEqual({
+    scale: near(scale),
+    position: near(position),
+  });
+  expect(fitIntoBounds(item, { width: 0, height: 0 })).toBeUndefined();
+});
