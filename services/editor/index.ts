@@ -69,6 +69,18 @@ export class EditorService extends StatefulService<EditorState> {
     this.scenesService.sceneSwitched.subscribe(() => this.letGo());
   }
 
+  get sceneItems() {
+    return this.targets.sceneItems;
+  }
+
+  get activeSources() {
+    return this.targets.activeSources;
+  }
+
+  get resizeRegions() {
+    return this.targets.resizeRegions;
+  }
+
   /** The picture of the canvas has another place in its preview, in device pixels. */
   handleOutputResize(region: Area, display: CanvasDisplay) {
     this.targets.regions[display] = region;
@@ -159,10 +171,10 @@ export class EditorService extends StatefulService<EditorState> {
     };
   }
 
-  private createHandleAction({ item, handle }: ResizeRegion, event: EditorMouseEvent): MouseAction {
+  private createHandleAction(region: ResizeRegion, event: EditorMouseEvent): MouseAction {
     return event.altKey
-      ? new CropHandler(item, handle)
-      : new ResizeHandler(this.getUnlocked(), event.display, handle);
+      ? new CropHandler(region.item, region)
+      : new ResizeHandler(this.getUnlocked(), event.display, region);
   }
 
   /** Selected items can be dragged from under others. */
@@ -214,7 +226,7 @@ export class EditorService extends StatefulService<EditorState> {
   }
 
   private updateCursor(event: EditorMouseEvent) {
-    const handle = this.action ?? this.targets.findResizeRegion(event)?.handle;
+    const handle = this.action ?? this.targets.findResizeRegion(event);
     const cursor =
       handle?.cursor ?? (this.targets.findItems(event).length > 0 ? '-webkit-grab' : 'default');
     if (cursor !== this.state.cursor) this.SET_CURSOR(cursor);

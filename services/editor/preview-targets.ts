@@ -11,9 +11,8 @@ import type { EditorMouseEvent } from './mouse-action';
 import { PreviewPicture } from './preview-picture';
 
 /** The square in which the mouse takes hold of an item's handle. */
-export interface ResizeRegion extends Area {
+export interface ResizeRegion extends Area, Handle {
   item: SceneItem;
-  handle: Handle;
 }
 
 /** Handles in the preview of the vertical canvas, which is small, can be missed by so much. */
@@ -43,32 +42,38 @@ export class PreviewTargets {
   }
 
   /** Topmost first; only those that the mouse can reach. */
+  get sceneItems(): SceneItem[] {
+    const items = this.scenesService.views.activeScene?.getItems() ?? [];
+    return items.filter(item => item.isVisualSource);
+  }
+
+  /** Those of them that are selected. */
+  get activeSources(): SceneItem[] {
+    return this.selectionService.views.globalSelection.getVisualItems();
+  }
+
+  get resizeRegions(): ResizeRegion[] {
+    return this.activeSources.flatMap(item => {
+      const canvas = this.videoSettingsService.baseResolutions[item.display];
+      const radius = getHandleRadius(canvas, this.scaleFactor);
+      const area = item.getBoundingRect();
+      return handles.map(handle => ({ item, ...handle, ...getHandleArea(handle, area, radius) }));
+    });
+  }
+
   findItems(event: EditorMouseEvent): SceneItem[] {
     const pointer = this.getPointer(event);
-    const items = this.scenesService.views.activeScene?.getItems() ?? [];
-    return items.filter(
-      item =>
-        item.display === event.display &&
-        item.isVisualSource &&
-        isOver(pointer, item.getBoundingRect()),
+    return this.sceneItems.filter(
+      item => item.display === event.display && isOver(pointer, item.getBoundingRect()),
     );
   }
 
   findResizeRegion(event: EditorMouseEvent): ResizeRegion | undefined {
     const pointer = this.getPointer(event);
     const border = handleBorders[event.display];
-    return this.getResizeRegions(event.display).find(region => isOver(pointer, region, border));
-  }
-
-  /** The handles of what is selected on the canvas. */
-  private getResizeRegions(display: CanvasDisplay): ResizeRegion[] {
-    const canvas = this.videoSettingsService.baseResolutions[display];
-    const radius = getHandleRadius(canvas, this.scaleFactor);
-    const items = this.selectionService.views.globalSelection.getVisualItems(display);
-    return items.flatMap(item => {
-      const area = item.getBoundingRect();
-      return handles.map(handle => ({ item, handle, ...getHandleArea(handle, area, radius) }));
-    });
+    return this.resizeRegions.find(
+      region => region.item.display === event.display && isOver(pointer, region, border),
+    );
   }
 
   private get scaleFactor(): number {
