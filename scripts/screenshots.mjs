@@ -24,11 +24,16 @@ const { bindKey } = await load('test/helpers/hotkeys-page.ts');
 const { Preview } = await load('test/helpers/preview.ts');
 const { openSettings } = await load('test/helpers/settings.ts');
 const { openShowcase } = await load('test/helpers/showcase.ts');
+const { SoundServer } = await load('test/helpers/sound-server.ts');
 const { RunningStudio } = await load('test/helpers/studio.ts');
 const { themeIds } = await load('util/theme-ids.ts');
 
 const display = await startDisplay();
-const studio = new RunningStudio({ environment: display.environment });
+// The meters show only what they hear.
+const sound = await SoundServer.start();
+sound.playTone('speakers', 440, 0.2);
+sound.playTone('room', 220, 0.05);
+const studio = new RunningStudio({ environment: { ...display.environment, ...sound.environment } });
 
 const call = (service, method, ...args) =>
   studio.evaluate('main', `sm.getResource('${service}').${method}(...${JSON.stringify(args)})`);
@@ -48,6 +53,8 @@ const arrangements = {
 /** With a palette, the file is a fraction of the size. */
 async function takePicture(windowId, name, width = 'iw') {
   await sleep(1000); // colours fade into each other
+  const errors = studio.log.match(/\[error\].*/g);
+  if (errors) throw new Error(`The title bar is red:\n${errors.join('\n')}`);
   const filters = `scale=${width}:-1:flags=lanczos,split[a][b];[a]palettegen[p];[b][p]paletteuse=dither=none`;
   const file = join(root, `docs/${name}.png`);
   execFileSync('ffmpeg', ['-v', 'error', '-y', '-i', '-', '-lavfi', filters, file], {
@@ -86,12 +93,19 @@ async function takeKeysAndSound() {
   await takePicture('child', 'advanced-audio');
 }
 
+async function findScene() {
+  const preview = await Preview.find(studio);
+  await preview.shows(1000, 930, [22, 41, 62]);
+  return preview;
+}
+
 async function takeLayouts() {
   await call('CustomizationService', 'setTheme', 'night-theme');
   for (const [layout, elements] of Object.entries(arrangements)) {
     const slots = elements.map((element, index) => [element, { slot: `${index + 1}` }]);
     await call('LayoutService', 'changeLayout', layout);
     await call('LayoutService', 'setSlots', Object.fromEntries(slots));
+    await findScene();
     await takePicture('main', `layouts/${layout}`, 800);
   }
 }
@@ -110,11 +124,11 @@ async function takeShowcase() {
 }
 
 try {
-  const preview = await Preview.find(studio);
+  await Preview.find(studio);
+  await setAccount(studio, 'kick'); // its login asks no server
   const removeFiles = await showExampleScene(studio);
-  await preview.shows(1000, 930, [22, 41, 62]);
+  const preview = await findScene();
   await preview.click(1300, 400);
-  await setAccount(studio);
   for (const tip of ['SceneCollectionsHelpTip', 'login_prompt']) {
     await call('DismissablesService', 'dismiss', tip);
   }
@@ -130,5 +144,5 @@ try {
   removeFiles();
 } finally {
   await studio.closeAndRemoveData();
-  await display.stop();
+  await Promise.all([display.stop(), sound.stop()]);
 }
