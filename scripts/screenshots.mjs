@@ -1,4 +1,4 @@
-/** Takes the pictures of docs/ anew: the editor and the gallery of controls in each theme, and each layout. */
+/** Takes the pictures of docs/ anew: the editor and the gallery in each theme, each layout, and some dialogs. */
 import { execFileSync } from 'node:child_process';
 import { mkdirSync } from 'node:fs';
 import { join } from 'node:path';
@@ -123,6 +123,12 @@ async function takeShowcase() {
   await takePicture('child', 'showcase');
 }
 
+async function takeOutputSettings() {
+  await call('SettingsService', 'setSettingValue', 'Output', 'Mode', 'Advanced');
+  await openSettings(studio, 'Output');
+  await takePicture('child', 'settings-output');
+}
+
 try {
   await Preview.find(studio);
   await setAccount(studio, 'kick'); // its login asks no server
@@ -136,6 +142,7 @@ try {
   await takeThemes('main', '');
   await takeLayouts();
   await takeShowcase();
+  await takeOutputSettings();
   await openGallery(studio);
   await takeThemes('child', 'gallery-');
   await call('CustomizationService', 'setTheme', 'night-theme');
