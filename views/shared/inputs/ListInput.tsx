@@ -41,6 +41,9 @@ export interface ListInputProps<T extends OptionValue>
   onDropdownVisibleChange?: (isOpen: boolean) => void;
 }
 
+/** Eight rows and a half: the scroll bar hides itself, so the cut row tells that more follow. */
+const defaultListHeight = 8.5 * 32;
+
 /** One choice from a list that drops down. */
 export const ListInput = InputComponent(<T extends OptionValue>(props: ListInputProps<T>) => {
   const value = props.value === undefined ? props.defaultValue : props.value;
@@ -71,7 +74,7 @@ export const ListInput = InputComponent(<T extends OptionValue>(props: ListInput
     else input.record(next);
     input.emitChange(next);
   };
-  const { loading, notFoundContent, defaultActiveFirstOption, listHeight, filterOption } = props;
+  const { loading, notFoundContent, defaultActiveFirstOption, filterOption } = props;
   return (
     <InputWrapper
       {...input.wrapperAttrs}
@@ -79,7 +82,8 @@ export const ListInput = InputComponent(<T extends OptionValue>(props: ListInput
     >
       <Select<string | number, RenderedOption<T>>
         {...attrs}
-        {...{ options, loading, notFoundContent, defaultActiveFirstOption, listHeight }}
+        {...{ options, loading, notFoundContent, defaultActiveFirstOption }}
+        listHeight={props.listHeight ?? defaultListHeight}
         value={isEmpty ? undefined : toControlValue(shown ?? null)}
         style={{ width: '100%', minWidth: 0 }}
         placeholder={props.placeholder ?? $t('Select Option')}
