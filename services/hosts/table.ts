@@ -14,6 +14,10 @@ const makerHosts = {
   analitycs: 'analytics.quillmarch.example',
   /** Pictures and files of the studio itself. */
   productCdn: 'tarvo-cdn.quillmarch.example',
+  /** Where users manage their password and second factor. */
+  identity: 'id.quillmarch.example',
+  /** Never asked: an address that contains it is the maker's, and no custom destination. */
+  webDomain: 'quillmarch.example',
   helpCenter: 'help.quillmarch.example',
   /** Where the app of a partner has streams sent. */
   partnerIngest: 'ingest.partner.example',
@@ -41,6 +45,8 @@ const platformHosts = {
   kickDashboard: 'dashboard.kick.com',
   twitterApi: 'api.x.com',
   twitterWeb: 'x.com',
+  dliveHelp: 'help.dlive.tv',
+  nimotvWeb: 'www.nimo.tv',
 };
 
 /** Where streams go: whole addresses, to which the stream key is added. */
@@ -50,6 +56,8 @@ const ingestServers = {
   youtubeBackupIngest: 'rtmps://b.rtmps.youtube.com:443/live2?backup=1',
   facebookIngest: 'rtmps://rtmp-api.facebook.com:443/rtmp/',
   trovoIngest: 'rtmp://livepush.trovo.live/live/',
+  dliveIngest: 'rtmp://stream.dlive.tv/live',
+  nimotvIngest: 'rtmp://txpush.rtmp.nimo.tv/live/',
 };
 
 /** What the platforms know the studio by. They are public. */

@@ -1,30 +1,158 @@
 import { Subject } from 'rxjs';
-import { Service } from 'services/core';
+import { Inject, mutation, StatefulService } from 'services/core';
+import { storage } from 'services/core/storage';
+import { getAddress } from 'services/hosts/addresses';
+import type { NavigationService } from 'services/navigation';
+import { getPlatformService } from 'services/platforms';
+import type { SceneCollectionsService } from 'services/scene-collections';
+import type { OutputSettingsService } from 'services/settings/output';
+import type { UserService } from 'services/user';
+import { getEnvironment } from 'util/build-mode';
+import { jfetch } from 'util/requests';
+import type { ImportSource } from './steps';
+import { type OverlayThemeRecord, THEME_METADATA } from './themes';
+import { OnboardingViews } from './views';
 
-/** Each asks for one step alone. */
+export * from './steps';
+
+/** All but `isOptimize` ask for one step alone. */
 export interface OnboardingOptions {
-  isLogin?: boolean;
-  isOptimize?: boolean;
-  isHardware?: boolean;
-  isImport?: boolean;
+  isLogin: boolean;
+  isOptimize: boolean;
+  isHardware: boolean;
+  isImport: boolean;
 }
 
-/** Leads a new user through the first steps. There are none yet. */
-export class OnboardingService extends Service {
+export interface OnboardingState {
+  options: OnboardingOptions;
+  importedFrom: ImportSource | null;
+  /** As it was at the start, or after the login: the steps themselves make collections. */
+  existingSceneCollections: boolean;
+}
+
+/** What a platform with the capability "resolutionPreset" may name, such as "1280x720". */
+interface ResolutionPreset {
+  inputResolution?: string;
+  outputResolution?: string;
+}
+
+const allSteps = { isLogin: false, isOptimize: false, isHardware: false, isImport: false };
+
+/** Leads a new user through the first steps, and any user through one of them. */
+export class OnboardingService extends StatefulService<OnboardingState> {
+  static override initialState: OnboardingState = {
+    options: { ...allSteps },
+    importedFrom: null,
+    existingSceneCollections: false,
+  };
+
+  @Inject() private navigationService!: NavigationService;
+  @Inject() private outputSettingsService!: OutputSettingsService;
+  @Inject() private sceneCollectionsService!: SceneCollectionsService;
+  @Inject() private userService!: UserService;
+
+  readonly localStorageKey = 'UserHasBeenOnboarded';
+
   onboardingCompleted = new Subject<void>();
 
-  /** Without steps, nothing happens. */
-  start(_options: OnboardingOptions = {}) {}
+  override init() {
+    this.setExistingCollections();
+  }
+
+  override get views() {
+    return new OnboardingViews(this.state);
+  }
+
+  get options() {
+    return this.state.options;
+  }
+
+  /** Whether there is more than the one collection that the studio has made by itself. */
+  get existingSceneCollections() {
+    const collections = this.sceneCollectionsService.loadableCollections;
+    return !(collections.length === 1 && collections[0].auto);
+  }
+
+  get shouldAddDefaultSources() {
+    return !this.existingSceneCollections;
+  }
+
+  get themeMetadata() {
+    return THEME_METADATA();
+  }
+
+  start(options: Partial<OnboardingOptions> = {}) {
+    this.SET_OPTIONS({ ...allSteps, ...options });
+    this.navigationService.navigate('Onboarding');
+  }
+
+  /**
+   * Answers whether it has started. Only the steps of the login have views yet, so a first run, in
+   * which `localStorageKey` holds nothing, goes straight to the editor like any other.
+   */
+  startOnboardingIfRequired(): boolean {
+    if (!getEnvironment().QMD_FORCE_ONBOARDING_STEP) return false;
+    this.start();
+    return true;
+  }
 
   finish() {
+    storage.setItem(this.localStorageKey, 'true');
+    console.log('Set onboarding key successful.');
+    this.applyResolutionPreset();
+    if (this.sceneCollectionsService.newUserFirstLogin) {
+      this.sceneCollectionsService.setupDefaultSources(this.shouldAddDefaultSources);
+    }
+    this.navigationService.navigate('Studio');
     this.onboardingCompleted.next();
   }
 
-  /** Names the program that the import step is to read from. Nothing keeps it yet. */
-  setImport(_source: 'obs' | 'twitch') {}
+  /** Names the program that the import step is to read from. */
+  setImport(source: ImportSource) {
+    this.SET_OBS_IMPORTED(source);
+  }
 
-  /** Answers whether it has started. */
-  startOnboardingIfRequired(): boolean {
-    return false;
+  setExistingCollections() {
+    this.SET_EXISTING_COLLECTIONS(this.existingSceneCollections);
+  }
+
+  fetchThemeData(id: number | string) {
+    return jfetch<OverlayThemeRecord>(getAddress('overlays', `/api/overlay/${id}`));
+  }
+
+  /** By rising id. Fails when one of them does. */
+  fetchThemes() {
+    return Promise.all(Object.keys(this.themeMetadata).map(id => this.fetchThemeData(id)));
+  }
+
+  themeUrl(id: number) {
+    return this.themeMetadata[id];
+  }
+
+  private applyResolutionPreset() {
+    const { platformType } = this.userService;
+    const service = platformType && getPlatformService(platformType);
+    if (!service?.hasCapability('resolutionPreset')) return;
+    const { inputResolution, outputResolution } = service as ResolutionPreset;
+    this.outputSettingsService.setSettings({
+      mode: 'Advanced',
+      inputResolution,
+      streaming: { outputResolution },
+    });
+  }
+
+  @mutation()
+  private SET_OPTIONS(options: OnboardingOptions) {
+    Object.assign(this.state.options, options);
+  }
+
+  @mutation()
+  private SET_OBS_IMPORTED(source: ImportSource) {
+    this.state.importedFrom = source;
+  }
+
+  @mutation()
+  private SET_EXISTING_COLLECTIONS(exist: boolean) {
+    this.state.existingSceneCollections = exist;
   }
 }

@@ -40,7 +40,7 @@ async function restartTallylines() {
   }
 }
 
-function startOnboarding(options: OnboardingOptions) {
+function startOnboarding(options: Partial<OnboardingOptions>) {
   Services.OnboardingService.actions.start(options);
   Services.WindowsService.actions.closeChildWindow();
 }
