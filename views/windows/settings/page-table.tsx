@@ -9,7 +9,7 @@ import { MultistreamingSettings } from './pages/MultistreamingSettings';
 import { NotificationsSettings } from './pages/NotificationsSettings';
 import { OutputSettings } from './pages/OutputSettings';
 import { OverlaySettings } from './pages/OverlaySettings';
-import { StreamSettings } from './pages/StreamSettings';
+import { StreamSettings } from './pages/stream/StreamSettings';
 import { VirtualWebcamSettings } from './pages/VirtualWebcamSettings';
 import { VideoSettings } from './pages/video/VideoSettings';
 

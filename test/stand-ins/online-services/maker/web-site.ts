@@ -56,6 +56,7 @@ export function webSiteRoutes(account: Account, events: EventSocket): Routes {
       '/content-hub*': 'Articles',
       '/hc/*': 'Help centre',
       '/library*': 'Library',
+      '/security/*': 'Security of your Quillmarch ID',
       '/tip/ann': 'Support Ann',
     }),
   };

@@ -1,0 +1,84 @@
+import { getAddress } from 'services/hosts/addresses';
+import { $t } from 'services/i18n';
+import { EPlatformCallResult, type PlatformName } from 'services/platforms';
+import { type AuthResult, EAuthProcessState } from 'services/user';
+import { openExternal } from 'shell/client/external';
+import { Services } from 'views/services';
+import { showMessageBox } from 'views/shared/modals';
+import { hasWorked, showAuthFailure, startPlatformAuth } from 'views/shared/platform-auth';
+
+async function offerTwoFactor() {
+  const answer = await showMessageBox({
+    type: 'error',
+    title: $t('Twitch Authentication Error'),
+    message: $t(
+      'Twitch requires two factor authentication to be enabled on your account in order to stream to Twitch. Please enable two factor authentication and try again.',
+    ),
+    buttons: [$t('Enable Two Factor Authentication'), $t('Dismiss')],
+    cancelId: 1,
+  });
+  if (answer === 0) openExternal(getAddress('twitchWeb', '/settings/security'));
+}
+
+/** Tells the user of a failure. What was given up needs no word. */
+async function explain(result: AuthResult, merge = false) {
+  if (result === EPlatformCallResult.TwitchTwoFactor) await offerTwoFactor();
+  if (result === EPlatformCallResult.Error) await showAuthFailure(merge);
+}
+
+/** The ways into an account, as the steps offer them. */
+export class LoginModule {
+  get isRelog() {
+    return Services.UserService.state.isRelog;
+  }
+
+  get loading() {
+    return Services.UserService.state.authProcessState === EAuthProcessState.Loading;
+  }
+
+  get authInProgress() {
+    return Services.UserService.state.authProcessState === EAuthProcessState.InProgress;
+  }
+
+  get isPartialQMAuth() {
+    return Services.UserService.views.isPartialQMAuth;
+  }
+
+  async authPlatform(platform: PlatformName | 'quillmarch', onSuccess: () => void, merge = false) {
+    Services.UsageStatisticsService.actions.recordAnalyticsEvent('PlatformLogin', platform);
+    if (platform === 'quillmarch') return this.authQMID(onSuccess);
+    const result = await startPlatformAuth(platform, merge);
+    if (hasWorked(result)) onSuccess();
+    else await explain(result, merge);
+  }
+
+  async authQMID(onSuccess: () => void, signup = false) {
+    try {
+      const result = await Services.UserService.actions.return.startQMAuth({ signup });
+      if (result === EPlatformCallResult.Success) onSuccess();
+      else await explain(result);
+    } catch (error) {
+      console.error(signup ? 'Signup Error: ' : 'Onboarding Authentication Error: ', error);
+    }
+  }
+
+  /** Without a platform, the user is logged out. */
+  async finishQMAuth(primaryPlatform?: PlatformName) {
+    const result = await Services.UserService.actions.return.finishQMAuth(primaryPlatform);
+    if (result === EPlatformCallResult.TwitchScopeMissing) {
+      await showMessageBox({
+        type: 'warning',
+        title: $t('Twitch Error'),
+        message: $t(
+          'Quillmarch requires additional permissions from your Twitch account. Please log in with Twitch to continue.',
+        ),
+        buttons: [$t('Refresh Login')],
+        cancelId: 0,
+      });
+      await this.authPlatform('twitch', () => {}, true);
+    } else {
+      await explain(result);
+    }
+    return result;
+  }
+}

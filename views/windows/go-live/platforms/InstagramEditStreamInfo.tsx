@@ -1,0 +1,48 @@
+import { Alert } from 'antd';
+import { $t } from 'services/i18n';
+import type { InstagramGoLiveSettings } from 'services/platforms/instagram';
+import { Form, TextInput } from 'views/shared/inputs';
+import { PasteButton } from './PasteButton';
+
+interface InstagramEditStreamInfoProps<Entry> {
+  value: Entry;
+  /** Gets the whole entry. */
+  onChange(entry: Entry): void;
+  isStreamSettingsWindow?: boolean;
+}
+
+/** The user copies server and key of each broadcast from Instagram. */
+export function InstagramEditStreamInfo<Entry extends InstagramGoLiveSettings>({
+  value,
+  onChange,
+  isStreamSettingsWindow,
+}: InstagramEditStreamInfoProps<Entry>) {
+  function bind(name: 'streamUrl' | 'streamKey') {
+    const change = (text: string) => onChange({ ...value, [name]: text });
+    const addonAfter = <PasteButton onPaste={change} />;
+    return { name, value: value[name], onChange: change, required: true, addonAfter };
+  }
+
+  return (
+    <Form name="instagram-settings" layout={isStreamSettingsWindow ? 'vertical' : undefined}>
+      <TextInput
+        {...bind('streamUrl')}
+        label={isStreamSettingsWindow ? $t('Stream URL') : $t('Instagram Stream URL')}
+      />
+      <TextInput
+        {...bind('streamKey')}
+        label={isStreamSettingsWindow ? $t('Stream Key') : $t('Instagram Stream Key')}
+        placeholder={$t('Remember to update your Stream Key')}
+        isPassword
+      />
+      {!isStreamSettingsWindow && (
+        <Alert
+          type="warning"
+          title={$t('Remember to open Instagram in browser and click "Go Live" to start streaming!')}
+          showIcon
+          closable
+        />
+      )}
+    </Form>
+  );
+}

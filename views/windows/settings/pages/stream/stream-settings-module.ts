@@ -1,0 +1,132 @@
+import { $t } from 'services/i18n';
+import { EPlatformCallResult, getPlatformService, type PlatformName } from 'services/platforms';
+import type { CustomDestinationRecord } from 'services/settings/streaming/records';
+import { EStreamingState } from 'services/streaming';
+import { givenUp } from 'services/user';
+import { suggestName } from 'util/suggest-name';
+import { Services } from 'views/services';
+import { showAuthFailure, startPlatformAuth } from 'views/shared/platform-auth';
+import { injectState } from 'views/store';
+
+const emptyForm: CustomDestinationRecord = { name: '', url: '', streamKey: '', enabled: false };
+
+const copyOf = (destination: CustomDestinationRecord): CustomDestinationRecord =>
+  JSON.parse(JSON.stringify(destination));
+
+/** The account's platforms and the user's own destinations. */
+export class StreamSettingsModule {
+  state = injectState({
+    /** True while one is added; a number is the place of the one that is edited. */
+    editCustomDestMode: false as boolean | number,
+    customDestForm: emptyForm,
+  });
+
+  get protectedModeEnabled() {
+    return Services.StreamSettingsService.protectedModeEnabled;
+  }
+
+  get canEditSettings() {
+    return Services.StreamingService.state.streamingStatus === EStreamingState.Offline;
+  }
+
+  get needToShowWarning() {
+    return Services.UserService.views.isLoggedIn && !this.protectedModeEnabled;
+  }
+
+  get platforms() {
+    return Services.StreamingService.views.allPlatforms;
+  }
+
+  get customDestinations() {
+    return Services.StreamSettingsService.state.goLiveSettings?.customDestinations ?? [];
+  }
+
+  get formValues() {
+    const { name, url, streamKey = '' } = this.state.customDestForm;
+    return { name, url, streamKey };
+  }
+
+  disableProtectedMode() {
+    const { DualOutputService, StreamSettingsService } = Services;
+    StreamSettingsService.actions.setSettings({ protectedModeEnabled: false });
+    if (DualOutputService.views.dualOutputMode) {
+      DualOutputService.actions.setDualOutputModeIfPossible(false, true);
+    }
+  }
+
+  enableProtectedMode() {
+    Services.StreamSettingsService.actions.setSettings({
+      protectedModeEnabled: true,
+      key: '',
+      streamType: 'rtmp_common',
+    });
+  }
+
+  async platformMergeInline(platform: PlatformName) {
+    const result = await startPlatformAuth(platform, true);
+    if (result === givenUp || platform === 'instagram') return;
+    Services.WindowsService.actions.setWindowOnTop('child');
+    if (result === EPlatformCallResult.Error) await showAuthFailure(true);
+    else Services.StreamSettingsService.actions.setSettings({ protectedModeEnabled: true });
+  }
+
+  platformUnlink(platform: PlatformName) {
+    if (platform === 'instagram') {
+      Services.InstagramService.actions.updateSettings({ title: '', streamKey: '', streamUrl: '' });
+    }
+    getPlatformService(platform).unlink();
+  }
+
+  addCustomDest() {
+    const customDestForm = { ...emptyForm, name: this.suggestCustomDestName() };
+    this.state.update({ customDestForm, editCustomDestMode: true });
+  }
+
+  editCustomDest(index: number) {
+    const customDestForm = copyOf(this.customDestinations[index]);
+    this.state.update({ customDestForm, editCustomDestMode: index });
+  }
+
+  /** An open form stays with its destination. */
+  removeCustomDest(index: number) {
+    const edited = this.state.editCustomDestMode;
+    this.save(this.customDestinations.toSpliced(index, 1));
+    if (edited === index) this.stopEditing();
+    if (typeof edited === 'number' && edited > index) this.state.setEditCustomDestMode(edited - 1);
+  }
+
+  stopEditing() {
+    this.state.setEditCustomDestMode(false);
+  }
+
+  updateCustomDestForm(patch: Partial<CustomDestinationRecord>) {
+    this.state.setCustomDestForm({ ...this.state.customDestForm, ...patch });
+  }
+
+  /** The key follows the address directly. */
+  fixUrl() {
+    const { url, streamKey } = this.state.customDestForm;
+    if (streamKey && !url.endsWith('/')) this.updateCustomDestForm({ url: `${url}/` });
+  }
+
+  saveCustomDest() {
+    if (!this.state.customDestForm.url.includes('?')) this.fixUrl();
+    const { editCustomDestMode: edited, customDestForm } = this.state;
+    const saved = this.customDestinations;
+    const index = typeof edited === 'number' ? edited : saved.length;
+    const display = saved[index]?.display ?? 'horizontal';
+    this.save(saved.toSpliced(index, 1, { ...customDestForm, display }));
+    this.stopEditing();
+  }
+
+  suggestCustomDestName() {
+    const isTaken = (name: string) => this.customDestinations.some(saved => saved.name === name);
+    return suggestName($t('Destination'), isTaken);
+  }
+
+  private save(destinations: CustomDestinationRecord[]) {
+    Services.StreamSettingsService.setGoLiveSettings({
+      customDestinations: destinations.map(copyOf),
+    });
+  }
+}
