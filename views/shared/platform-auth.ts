@@ -1,6 +1,6 @@
 import { $t } from 'services/i18n';
-import { EPlatformCallResult, externalAuthPlatforms, type PlatformName } from 'services/platforms';
-import { type AuthResult, EAuthProcessState } from 'services/user';
+import { externalAuthPlatforms, type PlatformName } from 'services/platforms';
+import { EAuthProcessState } from 'services/user';
 import { Services } from 'views/services';
 import { alertAsync } from './modals';
 
@@ -9,9 +9,6 @@ export function startPlatformAuth(platform: PlatformName, merge: boolean) {
   const mode = externalAuthPlatforms.includes(platform) ? 'external' : 'internal';
   return Services.UserService.actions.return.startAuth(platform, mode, merge);
 }
-
-export const hasWorked = (result: AuthResult) =>
-  result === undefined || result === EPlatformCallResult.Success;
 
 /** Not while a login waits in the browser: its tab may be closed, and nobody would tell us. */
 export const isAuthBusy = () =>

@@ -54,7 +54,9 @@ export function LoginPanel({ onSuccess, onExtraPlatform, onSignupLinkClick }: Lo
     <>
       {isRelog ? (
         <h3 className={styles.relog}>
-          {$t('Your login has expired. Please reauthenticate to continue using Quillmarch Rirevur.')}
+          {$t(
+            'Your login has expired. Please reauthenticate to continue using Quillmarch Rirevur.',
+          )}
         </h3>
       ) : (
         <p>{$t('Log in with email/password')}</p>

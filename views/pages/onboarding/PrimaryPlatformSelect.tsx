@@ -16,7 +16,15 @@ import { OnboardingModule } from './onboarding-module';
 type Complete = (primary?: PlatformName) => Promise<void>;
 
 const listOrder = ['twitch', 'youtube', 'facebook', 'trovo', 'twitter', 'tiktok', 'kick'] as const;
-const buttonOrder = ['twitch', 'youtube', 'tiktok', 'kick', 'facebook', 'twitter', 'trovo'] as const;
+const buttonOrder = [
+  'twitch',
+  'youtube',
+  'tiktok',
+  'kick',
+  'facebook',
+  'twitter',
+  'trovo',
+] as const;
 
 /** Ends a login with a Quillmarch ID: the first platform that is linked becomes the primary one. */
 export function PrimaryPlatformSelect() {
@@ -88,6 +96,13 @@ function Choice(props: { linked: PlatformName[]; isBusy: boolean; complete: Comp
 
 function FirstPlatform({ complete }: { complete: Complete }) {
   const { loading, authInProgress, authPlatform } = useModule(LoginModule);
+
+  // TikTok and Kick are linked on the web site, whose events reach only a user who is logged in.
+  useEffect(() => {
+    const refresh = () => Services.UserService.actions.updateLinkedPlatforms();
+    window.addEventListener('focus', refresh);
+    return () => window.removeEventListener('focus', refresh);
+  }, []);
 
   async function skip() {
     const isConfirmed = await confirmAsync({

@@ -1,11 +1,18 @@
 import { getAddress } from 'services/hosts/addresses';
 import { $t } from 'services/i18n';
 import { EPlatformCallResult, type PlatformName } from 'services/platforms';
-import { type AuthResult, EAuthProcessState } from 'services/user';
+import { type AuthResult, EAuthProcessState, givenUp } from 'services/user';
 import { openExternal } from 'shell/client/external';
 import { Services } from 'views/services';
 import { showMessageBox } from 'views/shared/modals';
-import { hasWorked, showAuthFailure, startPlatformAuth } from 'views/shared/platform-auth';
+import { showAuthFailure, startPlatformAuth } from 'views/shared/platform-auth';
+
+/** After these the step stays. */
+const failures: AuthResult[] = [
+  givenUp,
+  EPlatformCallResult.Error,
+  EPlatformCallResult.TwitchTwoFactor,
+];
 
 async function offerTwoFactor() {
   const answer = await showMessageBox({
@@ -48,8 +55,8 @@ export class LoginModule {
     Services.UsageStatisticsService.actions.recordAnalyticsEvent('PlatformLogin', platform);
     if (platform === 'quillmarch') return this.authQMID(onSuccess);
     const result = await startPlatformAuth(platform, merge);
-    if (hasWorked(result)) onSuccess();
-    else await explain(result, merge);
+    if (failures.includes(result)) await explain(result, merge);
+    else onSuccess();
   }
 
   async authQMID(onSuccess: () => void, signup = false) {

@@ -38,7 +38,9 @@ export function InstagramEditStreamInfo<Entry extends InstagramGoLiveSettings>({
       {!isStreamSettingsWindow && (
         <Alert
           type="warning"
-          title={$t('Remember to open Instagram in browser and click "Go Live" to start streaming!')}
+          title={$t(
+            'Remember to open Instagram in browser and click "Go Live" to start streaming!',
+          )}
           showIcon
           closable
         />
