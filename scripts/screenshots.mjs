@@ -21,6 +21,7 @@ const { startDisplay } = await load('test/helpers/display.ts');
 const { showExampleScene } = await load('test/helpers/example-scene.ts');
 const { openGallery } = await load('test/helpers/gallery.ts');
 const { bindKey } = await load('test/helpers/hotkeys-page.ts');
+const { openLogin } = await load('test/helpers/login.ts');
 const { Preview } = await load('test/helpers/preview.ts');
 const { openSettings } = await load('test/helpers/settings.ts');
 const { openShowcase } = await load('test/helpers/showcase.ts');
@@ -131,6 +132,9 @@ async function takeOutputSettings() {
 
 try {
   await Preview.find(studio);
+  const login = await openLogin(studio);
+  await takePicture('main', 'login');
+  await login.getByRole('button', { name: 'Skip' }).click();
   await setAccount(studio, 'kick'); // its login asks no server
   const removeFiles = await showExampleScene(studio);
   const preview = await findScene();
@@ -148,6 +152,8 @@ try {
   await call('CustomizationService', 'setTheme', 'night-theme');
   await takeSourceWindows();
   await takeKeysAndSound();
+  await openSettings(studio, 'Stream');
+  await takePicture('child', 'settings-stream');
   removeFiles();
 } finally {
   await studio.closeAndRemoveData();

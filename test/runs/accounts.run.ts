@@ -65,7 +65,7 @@ async function allowInLoginWindow() {
 }
 
 async function logOut() {
-  await main.getByRole('menuitem', { name: /Log Out|ann/i }).click();
+  await main.getByRole('menuitem', { name: 'Log Out' }).click();
   await answerBox(main, 'Are you sure you want to log out', 'Yes');
   await main.getByRole('menuitem', { name: 'Login' }).waitFor();
 }
