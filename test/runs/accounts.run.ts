@@ -193,7 +193,7 @@ test('a Quillmarch ID needs a platform: the step stays until one is linked', asy
 
   await press('Kick', main);
   await online.browser.click('Link Kick');
-  await main.evaluate(() => window.dispatchEvent(new Event('focus')));
+  await studio.evaluate('main', `window.dispatchEvent(new Event('focus'))`);
   await waitForEditor(main);
   expect(await read('UserService', 'platformType')).toBe('kick');
 

@@ -43,7 +43,11 @@ export function ExtraPlatformConnect({ platform, onBack }: ExtraPlatformConnectP
         </p>
         <h1>{$t('Connect to %{platform}', { platform: name })}</h1>
         {$t('Enter your stream key.')}&nbsp;
-        <button type="button" className="link" onClick={() => openExternal(getAddress(help, '/'))}>
+        <button
+          type="button"
+          className={`link ${styles.inlineLink}`}
+          onClick={() => openExternal(getAddress(help, '/'))}
+        >
           {$t('View help docs')}
         </button>
       </div>
