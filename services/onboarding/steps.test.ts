@@ -1,5 +1,10 @@
-import { expect, test } from 'vitest';
+import { expect, test, vi } from 'vitest';
 import { EOnboardingSteps, type OnboardingStepContext, selectSteps } from './steps';
+
+vi.mock('services/utils/operating-system', async load => ({
+  ...(await load<object>()),
+  getOS: () => 'linux',
+}));
 
 const newUser: OnboardingStepContext = {
   recordingModeEnabled: false,

@@ -186,9 +186,10 @@ test('a Quillmarch ID needs a platform: the step stays until one is linked', asy
   await openLogin(studio);
   await press('Log in with Quillmarch ID', main);
   await main.getByRole('heading', { name: 'Connect a Content Platform' }).waitFor();
-  online.fail(exchange, 'hang-up', 1);
+  online.browser.answer = 'Use an account that someone else has linked';
   await press('YouTube', main);
-  await answerBox(main, 'The connection to the Quillmarch online service failed', 'Close');
+  await answerBox(main, 'already linked to another Quillmarch Account', 'Close');
+  online.browser.answer = 'Allow';
   expect(await read('UserService', 'views.isPartialQMAuth')).toBe(true);
 
   await press('Kick', main);

@@ -15,13 +15,18 @@ import { StreamSettingsModule } from './stream-settings-module';
 function InstagramFields() {
   const { InstagramService } = Services;
   const settings = useStoreState(() => ({ ...InstagramService.state.settings }));
+
+  // The other field's last edit may still be on its way back: only what has changed is sent.
+  function save(entry: typeof settings) {
+    const changes = Object.entries(entry).filter(
+      ([field, value]) => value !== settings[field as keyof typeof settings],
+    );
+    InstagramService.actions.updateSettings(Object.fromEntries(changes));
+  }
+
   return (
     <div className={styles.extraFieldsSection}>
-      <InstagramEditStreamInfo
-        value={settings}
-        onChange={changed => InstagramService.actions.updateSettings(changed)}
-        isStreamSettingsWindow
-      />
+      <InstagramEditStreamInfo value={settings} onChange={save} isStreamSettingsWindow />
     </div>
   );
 }
