@@ -104,6 +104,8 @@ export class AuthFlows {
       user.dropRecord();
       return undefined;
     }
+    // A link that was made on the web site still waits, and would keep the state at "loading".
+    this.giveUp();
     user.SET_PRIMARY_PLATFORM(platform);
     return this.showingProgress(() => this.logIn(platform));
   }
