@@ -1,12 +1,12 @@
 import { execFile } from 'node:child_process';
 import { join } from 'node:path';
 import { promisify } from 'node:util';
-import { decode } from 'fast-png';
 import type { Page } from 'playwright-core';
 import { type PrivateDisplay, startDisplay } from 'test/helpers/display';
 import { answerBox, dropFiles, RowList } from 'test/helpers/editor';
 import { readSound } from 'test/helpers/film';
 import { makeFolder } from 'test/helpers/folder';
+import { readMeter } from 'test/helpers/meter';
 import { type Color, Preview } from 'test/helpers/preview';
 import { toneLevel } from 'test/helpers/sound-server';
 import { RunningStudio, waitFor } from 'test/helpers/studio';
@@ -61,16 +61,7 @@ async function enterName(title: string, name: string) {
 async function meterShows(kind: '2d' | 'gpu', level: number) {
   await page.locator(`canvas[data-meters="${kind}"]`).first().waitFor({ state: 'attached' });
   await mixerRow().scrollIntoViewIfNeeded();
-  const readLevel = async () => {
-    const { x, y, width } = (await mixerRow().boundingBox())!;
-    const clip = { x: x + 16, y: y + 40, width: width - 32, height: 1, scale: 1 };
-    const bar = decode(await studio.screenshot('main', clip));
-    const isLit = (index: number) =>
-      Math.max(...bar.data.slice(index * bar.channels).slice(0, 3)) > 150;
-    let length = 0;
-    while (length < bar.width && isLit(length)) length++;
-    return (length / bar.width - 1) * 60;
-  };
+  const readLevel = () => readMeter(studio, mixerRow());
   await expect.poll(async () => Math.abs((await readLevel()) - level), patiently).toBeLessThan(2);
 }
 

@@ -6,6 +6,7 @@ import { accountRoutes } from './maker/account-api';
 import { backgroundRoutes } from './maker/background';
 import { startEventSocket } from './maker/events';
 import { Logins } from './maker/logins';
+import { OverlayFiles } from './maker/overlay-files';
 import { webSiteRoutes } from './maker/web-site';
 import { Facebook } from './platforms/facebook';
 import { coverRoutes } from './platforms/games';
@@ -49,6 +50,7 @@ export async function startOnlineServices({ ingest, onMistake }: Options = {}) {
   const account = new Account(tokens);
   const logins = new Logins(account);
   const events = await startEventSocket(tokens, noteMistake);
+  const overlays = new OverlayFiles();
   const platforms = {
     twitch: new Twitch(tokens),
     youtube: new Youtube(tokens),
@@ -70,6 +72,7 @@ export async function startOnlineServices({ ingest, onMistake }: Options = {}) {
       ...kick.makerRoutes,
       ...twitter.makerRoutes,
       ...coverRoutes,
+      ...overlays.routes,
     },
     describe: ({ message }) => ({ success: false, message }),
   };
@@ -89,6 +92,7 @@ export async function startOnlineServices({ ingest, onMistake }: Options = {}) {
   const originOf = (service: Platform | 'maker' | 'io') => `http://${hostOf(service)}`;
   tiktok.origin = originOf('tiktok');
   kick.origin = originOf('kick');
+  overlays.origin = originOf('maker');
 
   const browser = new Browser(originOf('maker'));
   const opener = await installOpener(browser);
@@ -98,6 +102,7 @@ export async function startOnlineServices({ ingest, onMistake }: Options = {}) {
     account,
     logins,
     events,
+    overlays,
     browser,
     originOf,
     /** Leads a studio here, and what it opens to `browser`. */
