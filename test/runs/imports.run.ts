@@ -20,6 +20,8 @@ const yellow: Color = [255, 255, 0];
 const white: Color = [255, 255, 255];
 const black: Color = [0, 0, 0];
 const patiently = { timeout: 20_000 };
+/** Two studios start one after the other. */
+const twoStarts = 180_000;
 
 let display: PrivateDisplay;
 beforeAll(async () => {
@@ -47,33 +49,35 @@ async function start(environment: NodeJS.ProcessEnv, folder?: string) {
   return { studio, preview, ask };
 }
 
-test('an exported scene looks the same in a fresh studio with a smaller canvas', async () => {
-  const [originals, folder] = [makeFolder(), makeFolder()];
-  const archive = join(folder, 'Show.overlay');
-  // Plays the user at the file dialog.
-  writeFileSync(join(folder, 'zenity'), `#!/bin/sh\necho '${archive}'\n`, { mode: 0o755 });
-  const [picture, badge, film] = await Promise.all([
-    paint(join(originals, 'picture.png'), 'red', '400x400'),
-    paint(join(originals, 'badge.png'), 'yellow', '800x400'),
-    paint(join(originals, 'film.mkv'), 'blue', '640x360'),
-  ]);
-  async function showsTheScene(preview: Preview) {
-    const expected: [number, number, Color][] = [
-      [480, 480, red],
-      [520, 480, black],
-      [1620, 440, blue],
-      [1660, 440, black],
-      [160, 800, white],
-      [1340, 720, yellow],
-      [1380, 720, black],
-    ];
-    for (const [x, y, color] of expected) await preview.shows(x, y, color);
-  }
+test(
+  'an exported scene looks the same in a fresh studio with a smaller canvas',
+  async () => {
+    const [originals, folder] = [makeFolder(), makeFolder()];
+    const archive = join(folder, 'Show.overlay');
+    // Plays the user at the file dialog.
+    writeFileSync(join(folder, 'zenity'), `#!/bin/sh\necho '${archive}'\n`, { mode: 0o755 });
+    const [picture, badge, film] = await Promise.all([
+      paint(join(originals, 'picture.png'), 'red', '400x400'),
+      paint(join(originals, 'badge.png'), 'yellow', '800x400'),
+      paint(join(originals, 'film.mkv'), 'blue', '640x360'),
+    ]);
+    async function showsTheScene(preview: Preview) {
+      const expected: [number, number, Color][] = [
+        [480, 480, red],
+        [520, 480, black],
+        [1620, 440, blue],
+        [1660, 440, black],
+        [160, 800, white],
+        [1340, 720, yellow],
+        [1380, 720, black],
+      ];
+      for (const [x, y, color] of expected) await preview.shows(x, y, color);
+    }
 
-  const author = await start({ PATH: `${folder}:${process.env.PATH}` });
-  await author.studio.evaluate(
-    'main',
-    `{
+    const author = await start({ PATH: `${folder}:${process.env.PATH}` });
+    await author.studio.evaluate(
+      'main',
+      `{
       const scenes = sm.getResource('ScenesService');
       const run = (...command) => sm.getResource('EditorCommandsService').executeCommand(...command);
       const add = (sceneId, name, type, settings, x, y) =>
@@ -90,28 +94,30 @@ test('an exported scene looks the same in a fresh studio with a smaller canvas',
       run('CreateFolderCommand', scene.id, 'Folder', nested.getSelection());
       sm.getResource('SelectionService').views.globalSelection.reset();
     }`,
-  );
-  await showsTheScene(author.preview);
-  const settings = await openSettings(author.studio, 'Scene Collections');
-  await settings.getByRole('button', { name: 'Export Overlay File' }).click();
-  await settings.getByRole('status').getByText('Successfully saved Show.overlay').waitFor();
-  await author.studio.close();
-  rmSync(originals, { recursive: true });
+    );
+    await showsTheScene(author.preview);
+    const settings = await openSettings(author.studio, 'Scene Collections');
+    await settings.getByRole('button', { name: 'Export Overlay File' }).click();
+    await settings.getByRole('status').getByText('Successfully saved Show.overlay').waitFor();
+    await author.studio.close();
+    rmSync(originals, { recursive: true });
 
-  const online = await startOnlineServices();
-  onTestFinished(() => online.stop());
-  const address = online.overlays.publish(readFileSync(archive));
-  const { studio, preview, ask } = await start({});
-  await ask('VideoSettingsService', 'setSettings({ baseWidth: 1280, baseHeight: 720 })');
-  await ask('SceneCollectionsService', `actions.return.installOverlay('${address}', 'Show')`);
-  // The preview takes positions as on a canvas of 1920x1080.
-  await showsTheScene(preview);
-  expect(await ask('VideoSettingsService', 'baseWidth')).toBe(1280);
-  const sources = new RowList(studio, preview.page, 'Sources');
-  await expect
-    .poll(() => sources.readTitles(), patiently)
-    .toEqual(['Folder', 'Text', 'Film', 'Picture']);
-});
+    const online = await startOnlineServices();
+    onTestFinished(() => online.stop());
+    const address = online.overlays.publish(readFileSync(archive));
+    const { studio, preview, ask } = await start({});
+    await ask('VideoSettingsService', 'setSettings({ baseWidth: 1280, baseHeight: 720 })');
+    await ask('SceneCollectionsService', `actions.return.installOverlay('${address}', 'Show')`);
+    // The preview takes positions as on a canvas of 1920x1080.
+    await showsTheScene(preview);
+    expect(await ask('VideoSettingsService', 'baseWidth')).toBe(1280);
+    const sources = new RowList(studio, preview.page, 'Sources');
+    await expect
+      .poll(() => sources.readTitles(), patiently)
+      .toEqual(['Folder', 'Text', 'Film', 'Picture']);
+  },
+  twoStarts,
+);
 
 test('a collection of OBS Studio on Linux is imported, seen and heard', async () => {
   const folder = makeFolder();
@@ -152,4 +158,5 @@ test('a collection of OBS Studio on Linux is imported, seen and heard', async ()
   expect(await readMeter(studio, row)).toBeLessThan(-50);
   sound.playTone('room', 1000, 0.5);
   await expect.poll(() => readMeter(studio, row), patiently).toBeGreaterThan(-10);
+  expect(await ask('AppService', 'state.errorAlert'), studio.log).toBe(false);
 });
