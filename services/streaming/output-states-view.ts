@@ -8,35 +8,36 @@ import {
 } from './records';
 
 /** What the outputs do, and how far going live has come. */
-export class OutputStatesView extends ViewHandler<StreamingServiceState> {
+export class OutputStatesView<State> extends ViewHandler<State> {
   @Inject() protected streamSettingsService!: StreamSettingsService;
 
+  /** A view with a state of its own says where that of the service is. */
   get streamingState() {
-    return this.state;
+    return this.state as StreamingServiceState;
   }
 
   get streamingStatus() {
-    return this.state.streamingStatus;
+    return this.streamingState.streamingStatus;
   }
 
   get replayBufferStatus() {
-    return this.state.replayBufferStatus;
+    return this.streamingState.replayBufferStatus;
   }
 
   get selectiveRecording() {
-    return this.state.selectiveRecording;
+    return this.streamingState.selectiveRecording;
   }
 
   get isStreaming() {
-    return this.state.streamingStatus !== EStreamingState.Offline;
+    return this.streamingState.streamingStatus !== EStreamingState.Offline;
   }
 
   get isRecording() {
-    return this.state.recordingStatus !== ERecordingState.Offline;
+    return this.streamingState.recordingStatus !== ERecordingState.Offline;
   }
 
   get isReplayBufferActive() {
-    return this.state.replayBufferStatus !== EReplayBufferState.Offline;
+    return this.streamingState.replayBufferStatus !== EReplayBufferState.Offline;
   }
 
   /** The replay buffer doesn't count. */
@@ -73,7 +74,7 @@ export class OutputStatesView extends ViewHandler<StreamingServiceState> {
   }
 
   get info() {
-    return this.state.info;
+    return this.streamingState.info;
   }
 
   get error() {

@@ -2,12 +2,13 @@ import type { PlatformName } from 'services/platforms/platform-names';
 import type { GoLiveSettingsRecord } from 'services/settings/streaming/records';
 import type { CanvasDisplay } from 'services/video/canvas-display';
 import { PlatformsView } from './platforms-view';
+import type { StreamingServiceState } from './records';
 
 /**
  * Every answer about the next or the current stream. To the outputs' states and the platforms it adds
  * where each canvas goes, and whether the relay is needed for that.
  */
-export class StreamInfoView extends PlatformsView {
+export class StreamInfoView<State = StreamingServiceState> extends PlatformsView<State> {
   get customDestinations() {
     return this.settings.customDestinations ?? [];
   }
