@@ -1,7 +1,7 @@
 import { readFileSync, statSync, writeFileSync } from 'node:fs';
 import { appendFile } from 'node:fs/promises';
 import { inspect } from 'node:util';
-import { LogFilter } from './log-filter';
+import { LogFilter } from 'util/log-filter';
 
 /** "debug" is for a developer's terminal alone. */
 export type LogLevel = 'debug' | 'info' | 'warn' | 'error';
