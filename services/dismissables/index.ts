@@ -6,6 +6,8 @@ export enum EDismissable {
   CustomMenuSettings = 'custom_menu_settings',
   TikTokEligible = 'tiktok_eligible',
   TikTokReapply = 'tiktok_reapply',
+  TikTokRejected = 'tiktok_rejected',
+  EnhancedBroadcasting = 'enhanced_broadcasting',
 }
 
 /** What has been dismissed, by its key. */

@@ -68,6 +68,7 @@ export class TrovoService
 
   readonly platform = 'trovo';
   readonly displayName = 'Trovo';
+  readonly gameImageSize = { width: 30, height: 40 };
   readonly capabilities = new Set<PlatformCapability>([
     'title',
     'chat',

@@ -2,12 +2,11 @@ import { Alert } from 'antd';
 import { $t } from 'services/i18n';
 import type { InstagramGoLiveSettings } from 'services/platforms/instagram';
 import { Form, TextInput } from 'views/shared/inputs';
+import { useEditedEntry } from './edited-entry';
 import { PasteButton } from './PasteButton';
+import type { EntryProps } from './platform-form';
 
-interface InstagramEditStreamInfoProps<Entry> {
-  value: Entry;
-  /** Gets the whole entry. */
-  onChange(entry: Entry): void;
+interface InstagramEditStreamInfoProps<Entry> extends EntryProps<Entry> {
   isStreamSettingsWindow?: boolean;
 }
 
@@ -17,8 +16,9 @@ export function InstagramEditStreamInfo<Entry extends InstagramGoLiveSettings>({
   onChange,
   isStreamSettingsWindow,
 }: InstagramEditStreamInfoProps<Entry>) {
+  const { update } = useEditedEntry({ value, onChange });
   function bind(name: 'streamUrl' | 'streamKey') {
-    const change = (text: string) => onChange({ ...value, [name]: text });
+    const change = (text: string) => update({ [name]: text } as Partial<Entry>);
     const addonAfter = <PasteButton onPaste={change} />;
     return { name, value: value[name], onChange: change, required: true, addonAfter };
   }

@@ -1,0 +1,130 @@
+import { App } from 'antd';
+import { useEffect } from 'react';
+import { $t } from 'services/i18n';
+import type { YoutubeSettings } from 'services/platforms/youtube';
+import { useStoreState } from 'views/hooks/use-store-state';
+import { Services } from 'views/services';
+import {
+  CheckboxInput,
+  createBinding,
+  Form,
+  ImageInput,
+  InputComponent,
+  InputWrapper,
+  ListInput,
+} from 'views/shared/inputs';
+import styles from '../forms.module.css';
+import { PlatformSettingsLayout } from '../PlatformSettingsLayout';
+import type { PlatformFormProps } from '../platform-form';
+import { usePlatformForm } from '../use-platform-form';
+import { EventPicker } from './EventPicker';
+import { getLatencyOptions, getPrivacyOptions } from './options';
+
+const largestThumbnail = 2 * 1024 * 1024;
+
+export const YoutubeEditStreamInfo = InputComponent((props: PlatformFormProps<YoutubeSettings>) => {
+  const { StreamingService, YoutubeService } = Services;
+  const { value, isScheduleMode, isUpdateMode } = props;
+  const { broadcastId } = value;
+  const { message } = App.useApp();
+  const { entry, layout } = usePlatformForm('youtube', props);
+  const isLive = useStoreState(() => StreamingService.views.isMidStreamMode);
+  const categories = useStoreState(() =>
+    YoutubeService.state.categories.map(({ id = '', snippet }) => ({
+      value: id,
+      label: snippet?.title ?? '',
+    })),
+  );
+
+  useEffect(() => {
+    if (!broadcastId) return;
+    void entry.fill(
+      YoutubeService.actions.return.fetchStartStreamOptionsForBroadcast(broadcastId),
+      () => message.error($t('The settings of this event could not be loaded')),
+    );
+    return entry.cancelFill;
+  }, [broadcastId, entry, message]);
+
+  const fieldIsDisabled = (name: keyof YoutubeSettings) =>
+    (name === 'selfDeclaredMadeForKids' && !!broadcastId) ||
+    (isLive && !YoutubeService.updatableSettings.includes(name));
+  const bind = createBinding(value, entry.update, name => ({ disabled: fieldIsDisabled(name) }));
+
+  const picker = !isScheduleMode && (
+    <EventPicker {...bind.broadcastId} disabled={isUpdateMode || fieldIsDisabled('broadcastId')} />
+  );
+  const beforeTheStream = !isLive && (
+    <>
+      <ListInput {...bind.privacyStatus} label={$t('Privacy')} options={getPrivacyOptions()} />
+      <ListInput {...bind.categoryId} label={$t('Category')} showSearch options={categories} />
+      <ImageInput {...bind.thumbnail} label={$t('Thumbnail')} maxFileSize={largestThumbnail} />
+      <ListInput
+        {...bind.latencyPreference}
+        label={$t('Stream Latency')}
+        tooltip={$t('latencyTooltip')}
+        options={getLatencyOptions()}
+      />
+    </>
+  );
+  const boxes = (
+    <div className={styles.boxes}>
+      {!isScheduleMode && !isLive && (
+        <CheckboxInput
+          {...bind.enableAutoStart}
+          label={$t('Enable Auto-start')}
+          tooltip={$t(
+            'Enabling auto-start will automatically start the stream when you start sending data from your streaming software',
+          )}
+        />
+      )}
+      {!isScheduleMode && (
+        <CheckboxInput
+          {...bind.enableAutoStop}
+          label={$t('Enable Auto-stop')}
+          tooltip={$t(
+            'Enabling auto-stop will automatically stop the stream when you stop sending data from your streaming software',
+          )}
+        />
+      )}
+      <CheckboxInput
+        {...bind.enableDvr}
+        label={$t('Enable DVR')}
+        tooltip={$t(
+          'DVR controls enable the viewer to control the video playback experience by pausing, rewinding, or fast forwarding content',
+        )}
+      />
+      {!isLive && (
+        <>
+          <CheckboxInput
+            name="projection"
+            label={$t('360° video')}
+            value={value.projection === '360'}
+            onChange={is360 => entry.update({ projection: is360 ? '360' : 'rectangular' })}
+          />
+          <CheckboxInput {...bind.selfDeclaredMadeForKids} label={$t('Made for kids')} />
+          {value.selfDeclaredMadeForKids && (
+            <p>
+              {$t(
+                "Features like personalized ads and live chat won't be available on live streams made for kids.",
+              )}
+            </p>
+          )}
+        </>
+      )}
+    </div>
+  );
+  return (
+    <Form name="youtube-settings">
+      <PlatformSettingsLayout
+        {...layout}
+        essentialOptionalFields={picker}
+        optionalFields={
+          <>
+            {beforeTheStream}
+            <InputWrapper label={$t('Additional Settings')}>{boxes}</InputWrapper>
+          </>
+        }
+      />
+    </Form>
+  );
+});
