@@ -9,6 +9,7 @@ export { AppService } from 'services/app';
 export { ApplicationMenuService } from 'services/application-menu';
 export { AudioService, AudioSource } from 'services/audio';
 export { AutoConfigService } from 'services/auto-config';
+export { CacheUploaderService } from 'services/cache-uploader';
 export { ChatService } from 'services/chat';
 export { ClipboardService } from 'services/clipboard';
 export { CollectionToolsService } from 'services/collection-tools';

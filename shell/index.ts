@@ -114,6 +114,14 @@ export async function createShell(options: ShellOptions): Promise<Shell> {
     displays,
     onDisplaysChanged: listener => desktop?.onDisplaysChanged(listener) ?? (() => {}),
     cursorPosition: async () => desktop?.cursorPosition() ?? { x: 0, y: 0 },
+    async graphicsAdapters() {
+      const { gpu } = await browser.send('SystemInfo.getInfo');
+      return gpu.devices.map(({ deviceString, vendorId, deviceId, driverVersion }) => ({
+        // Of a card that it doesn't draw with, the browser knows only the numbers.
+        name: deviceString || `PCI ${vendorId.toString(16)}:${deviceId.toString(16)}`,
+        driverVersion,
+      }));
+    },
     openExternal: url => programs.openExternal(url),
     showInFileManager: path => void programs.showInFileManager(path),
     readClipboard: async () => desktop?.clipboard.read() ?? { text: '', files: [] },

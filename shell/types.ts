@@ -24,6 +24,11 @@ export interface ScreenDisplay {
   internal: boolean;
 }
 
+export interface GraphicsAdapter {
+  name: string;
+  driverVersion: string;
+}
+
 export interface WindowOptions {
   /** Path and query of a page of ours, or the address of an outside page. */
   url: string;
@@ -141,6 +146,8 @@ export interface Shell {
   displays(): readonly ScreenDisplay[];
   onDisplaysChanged(listener: () => void): () => void;
   cursorPosition(): Promise<{ x: number; y: number }>;
+  /** As the browser sees them. */
+  graphicsAdapters(): Promise<GraphicsAdapter[]>;
   /** The desktop's own dialog. Empty when the user cancels, and in a run without a display. */
   chooseFiles(dialog: FileDialog, parent?: ShellWindow): Promise<string[]>;
   /** Opens an address of the web in the user's own browser or mail program; no others. */

@@ -3,19 +3,37 @@ import { readdir, rename, rm } from 'node:fs/promises';
 import { join, relative } from 'node:path';
 import type { Readable } from 'node:stream';
 import { pipeline } from 'node:stream/promises';
+import type { ZipFile } from 'yazl';
 import { importArchiver } from './heavy-libraries';
+
+const compression = { compressionLevel: 9 };
+
+/** Contents by their names in the archive. */
+export type ZipEntries = Map<string, Buffer>;
 
 /** Packs what `dir` holds. The archive appears whole or not at all; an earlier one stays until then. */
 export async function createZip(path: string, { dir }: { dir: string }): Promise<void> {
   const entries = await readdir(dir, { recursive: true, withFileTypes: true });
+  await writeArchive(path, archive => {
+    for (const entry of entries) {
+      const file = join(entry.parentPath, entry.name);
+      if (entry.isDirectory()) archive.addEmptyDirectory(relative(dir, file));
+      else archive.addFile(file, relative(dir, file), compression);
+    }
+  });
+}
+
+/** The same for contents that lie in no file. */
+export const createZipOf = (path: string, entries: ZipEntries) =>
+  writeArchive(path, archive => {
+    for (const [name, content] of entries) archive.addBuffer(content, name, compression);
+  });
+
+async function writeArchive(path: string, fill: (archive: ZipFile) => void) {
   const archive = new (await importArchiver()).ZipFile();
   const output = archive.outputStream as Readable;
   archive.on('error', error => output.destroy(error));
-  for (const entry of entries) {
-    const file = join(entry.parentPath, entry.name);
-    if (entry.isDirectory()) archive.addEmptyDirectory(relative(dir, file));
-    else archive.addFile(file, relative(dir, file), { compressionLevel: 9 });
-  }
+  fill(archive);
   archive.end();
 
   const unfinished = `${path}.part`;

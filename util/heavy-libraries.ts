@@ -13,3 +13,6 @@ export const importCsvParser = () => import('csv-parse/sync');
 
 /** Worker only. */
 export const importMimeTypes = () => import('mime-types');
+
+/** Worker only. */
+export const importStorageClient = () => import('s3mini');

@@ -1,6 +1,7 @@
 import { readFileSync } from 'node:fs';
 import { cpus, freemem, release, totalmem } from 'node:os';
 import { join } from 'node:path';
+import { humanFileSize } from 'util/file-size';
 
 export const productName = 'Quillmarch Rirevur';
 
@@ -40,18 +41,4 @@ export function banner(version: string): string[] {
     `Free: ${humanFileSize(freemem(), false)}`,
     line,
   ];
-}
-
-export function humanFileSize(bytes: number, decimal: boolean): string {
-  const threshold = decimal ? 1000 : 1024;
-  if (Math.abs(bytes) < threshold) return `${bytes} B`;
-  const units = [...'KMGTPEZY'].map(letter => letter + (decimal ? 'B' : 'iB'));
-  if (decimal) units[0] = 'kB';
-  let size = bytes / threshold;
-  let unit = 0;
-  while (Math.abs(size) >= threshold && unit < units.length - 1) {
-    size /= threshold;
-    unit++;
-  }
-  return `${size.toFixed(1)} ${units[unit]}`;
 }

@@ -109,6 +109,7 @@ export class Hub {
       startupError: (message: string) => parts.onStartupError(message),
       requestPerformanceStats: async () =>
         worker.send('performanceStatsResponse', await this.metrics.take()),
+      'graphics-adapters': async () => (await shell).graphicsAdapters(),
       'desktop-watch': () => windows.report(),
       'desktop-open': (window: OpenWindow) => windows.openFor(window),
       'desktop-order': (windowId: string, order: keyof WindowOrders, args: unknown[]) =>

@@ -1,8 +1,9 @@
 import { readFileSync, writeFileSync } from 'node:fs';
 import { join } from 'node:path';
 import { makeFolder } from 'test/helpers/folder';
+import { humanFileSize } from 'util/file-size';
 import { afterEach, expect, test, vi } from 'vitest';
-import { humanFileSize, releaseChannelOf } from './build-info';
+import { releaseChannelOf } from './build-info';
 import { Log } from './log';
 import { placeOf } from './window-state';
 

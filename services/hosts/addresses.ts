@@ -7,6 +7,7 @@ import {
   type HostName,
   type HostTable,
   type IngestName,
+  type SupportStorageName,
 } from './table';
 
 function parseTable(text: string): Partial<HostTable> {
@@ -34,6 +35,8 @@ export const getHost = (name: HostName) => getEntry(name);
 export const getIngestServer = (name: IngestName) => getEntry(name);
 
 export const getClientId = (name: ClientIdName) => getEntry(name);
+
+export const getSupportStorage = (name: SupportStorageName) => getEntry(name);
 
 /** Only this machine is spoken to without encryption. */
 export const schemeOf = (host: string) => (isLoopback(host) ? 'http://' : 'https://');

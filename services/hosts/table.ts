@@ -19,6 +19,8 @@ const makerHosts = {
   /** Never asked: an address that contains it is the maker's, and no custom destination. */
   webDomain: 'quillmarch.example',
   helpCenter: 'help.quillmarch.example',
+  /** Leads to the invitation into the users' chat. */
+  communityChat: 'community.quillmarch.example',
   /** Where the app of a partner has streams sent. */
   partnerIngest: 'ingest.partner.example',
 };
@@ -69,14 +71,24 @@ const clientIds = {
   tiktokApplicationId: 'quillmarch-rirevur-01',
 };
 
+/** The S3 bucket that collects archives for the support. Without a host it is Amazon's. */
+const supportStorage = {
+  supportHost: '',
+  supportRegion: '',
+  supportBucket: '',
+  supportKeyId: '',
+  supportSecret: '',
+};
+
 const hosts = { ...makerHosts, ...platformHosts };
 
 /** Everything outside that the studio turns to. The entries of `TARVO_HOSTS` lie over it. */
-export const defaultTable = { ...hosts, ...ingestServers, ...clientIds };
+export const defaultTable = { ...hosts, ...ingestServers, ...clientIds, ...supportStorage };
 
 export type HostName = keyof typeof hosts;
 export type IngestName = keyof typeof ingestServers;
 export type ClientIdName = keyof typeof clientIds;
+export type SupportStorageName = keyof typeof supportStorage;
 export type HostTable = typeof defaultTable;
 
 export const makerHostNames = Object.keys(makerHosts) as (keyof typeof makerHosts)[];

@@ -20,6 +20,7 @@ const loadPlatformServices = (): Promise<object>[] => [
   import('services/integrations/twitter'),
   import('services/message-boxes'),
   import('services/notifications'),
+  import('services/performance'),
   import('services/recording-mode'),
   import('services/websocket'),
   import('./facebook'),

@@ -9,7 +9,7 @@ import type { ObsFormField } from './form-fields';
 
 const { OUTPUT_1, OUTPUT_2, INPUT_1, INPUT_2, INPUT_3 } = E_AUDIO_CHANNELS;
 
-const channels = [
+export const globalAudioChannels = [
   { channel: OUTPUT_1, kind: 'output', number: 1, name: 'Rirevur Audio' },
   { channel: OUTPUT_2, kind: 'output', number: 2, name: 'Rirevur Audio 2' },
   { channel: INPUT_1, kind: 'input', number: 1, name: 'Mic/Aux' },
@@ -17,7 +17,7 @@ const channels = [
   { channel: INPUT_3, kind: 'input', number: 3, name: 'Mic/Aux 3' },
 ] as const;
 
-type Kind = (typeof channels)[number]['kind'];
+type Kind = (typeof globalAudioChannels)[number]['kind'];
 
 /** The devices that are heard in every scene, as rows of a form: one for each channel. */
 export class AudioDevices {
@@ -26,7 +26,7 @@ export class AudioDevices {
 
   describe(): ObsFormField[] {
     this.hardwareService.refreshDevices(true);
-    return channels.map(({ channel, kind, number, name }) => ({
+    return globalAudioChannels.map(({ channel, kind, number, name }) => ({
       name,
       description: `${kind === 'output' ? $t('Rirevur Audio Device') : $t('Mic/Auxiliary Device')} ${number}`,
       type: 'OBS_PROPERTY_LIST',
@@ -42,7 +42,9 @@ export class AudioDevices {
 
   /** A device that is unplugged just now keeps its source. */
   apply(rows: ObsFormField[]) {
-    for (const [index, { channel, kind, name }] of channels.slice(0, rows.length).entries()) {
+    for (const [index, { channel, kind, name }] of globalAudioChannels
+      .slice(0, rows.length)
+      .entries()) {
       const { value } = rows[index];
       const source = this.findSource(channel);
       if (source && value === null) this.sourcesService.removeSource(source.sourceId);

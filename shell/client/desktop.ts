@@ -1,5 +1,12 @@
 import { overlap } from 'util/rect';
-import type { Bounds, ScreenDisplay, ShellWindow, WindowOptions, WindowState } from '../types';
+import type {
+  Bounds,
+  GraphicsAdapter,
+  ScreenDisplay,
+  ShellWindow,
+  WindowOptions,
+  WindowState,
+} from '../types';
 import { getIpc } from './ipc';
 
 export type { Bounds, ScreenDisplay, WindowOptions, WindowState };
@@ -41,6 +48,9 @@ export interface OpenWindow {
   /** Requests to close the window are refused; only `destroy` ends it. */
   refusesClosing: boolean;
 }
+
+/** Worker only. */
+export const listGraphicsAdapters = () => getIpc().invoke<GraphicsAdapter[]>('graphics-adapters');
 
 /** The display that holds most of the bounds. */
 export function displayOf(

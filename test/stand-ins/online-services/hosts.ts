@@ -6,6 +6,14 @@ export const deadHost = '127.0.0.1:1025';
 /** The platforms know the studio by these, not by the ids that it has built in. */
 export const clientIdOf = (name: (typeof clientIdNames)[number]) => `stand-in-${name}`;
 
+/** What the storage of support archives lets in. */
+export const supportAccess = {
+  supportRegion: 'test-north-1',
+  supportBucket: 'support-archives',
+  supportKeyId: 'STANDINKEYID00000001',
+  supportSecret: 'stand-in/secret+of+the+support+storage00',
+};
+
 /** As at the real ones, the key follows these without a slash of its own. */
 const ingestsWithSlash = ['facebookIngest', 'trovoIngest'];
 
@@ -19,6 +27,8 @@ export const leadTo = (hostOf: (name: string) => string, ingestOf: (name: string
         ingestOf(name) + (ingestsWithSlash.includes(name) ? '/' : ''),
       ]),
       ...clientIdNames.map(name => [name, clientIdOf(name)]),
+      ['supportHost', hostOf('supportHost')],
+      ...Object.entries(supportAccess),
     ]),
   ),
 });

@@ -7,6 +7,7 @@ import { backgroundRoutes } from './maker/background';
 import { startEventSocket } from './maker/events';
 import { Logins } from './maker/logins';
 import { OverlayFiles } from './maker/overlay-files';
+import { Support } from './maker/support';
 import { webSiteRoutes } from './maker/web-site';
 import { Facebook } from './platforms/facebook';
 import { coverRoutes } from './platforms/games';
@@ -51,6 +52,7 @@ export async function startOnlineServices({ ingest, onMistake }: Options = {}) {
   const logins = new Logins(account);
   const events = await startEventSocket(tokens, noteMistake);
   const overlays = new OverlayFiles();
+  const support = new Support();
   const platforms = {
     twitch: new Twitch(tokens),
     youtube: new Youtube(tokens),
@@ -73,6 +75,7 @@ export async function startOnlineServices({ ingest, onMistake }: Options = {}) {
       ...twitter.makerRoutes,
       ...coverRoutes,
       ...overlays.routes,
+      ...support.routes,
     },
     describe: ({ message }) => ({ success: false, message }),
   };
@@ -103,6 +106,7 @@ export async function startOnlineServices({ ingest, onMistake }: Options = {}) {
     logins,
     events,
     overlays,
+    support,
     browser,
     originOf,
     /** Leads a studio here, and what it opens to `browser`. */

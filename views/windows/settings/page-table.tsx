@@ -10,6 +10,7 @@ import { NotificationsSettings } from './pages/NotificationsSettings';
 import { OutputSettings } from './pages/OutputSettings';
 import { OverlaySettings } from './pages/OverlaySettings';
 import { StreamSettings } from './pages/stream/StreamSettings';
+import { Support } from './pages/support/Support';
 import { VirtualWebcamSettings } from './pages/VirtualWebcamSettings';
 import { VideoSettings } from './pages/video/VideoSettings';
 
@@ -27,6 +28,7 @@ export const pages: Record<string, SettingsPage | undefined> = {
   Audio: { icon: 'icon-audio', View: EngineSettings },
   Experimental: { icon: 'fas fa-flask', View: ExperimentalSettings },
   General: { icon: 'icon-overview', View: GeneralSettings },
+  'Get Support': { icon: 'icon-question', View: Support },
   Hotkeys: { icon: 'icon-settings', View: Hotkeys },
   Multistreaming: { icon: 'icon-multistream', View: MultistreamingSettings },
   Notifications: { icon: 'icon-notifications', View: NotificationsSettings },
