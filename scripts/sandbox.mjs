@@ -15,17 +15,19 @@ const loadStandIn = async file =>
   (await runnerImport(join(root, 'test/stand-ins', file), { resolve: { tsconfigPaths: true } }))
     .module;
 const { startOnlineServices } = await loadStandIn('online-services/index.ts');
-const { RtmpServer } = await loadStandIn('rtmp-server.ts');
 
-const ingest = await RtmpServer.start();
 const online = await startOnlineServices({
-  ingest: ingest.address,
+  withIngests: true,
   onMistake: mistake => console.error(`The stand-in refuses ${mistake}`),
 });
 // The stand-in forgets its tokens when it ends, so a login that was kept would be worthless.
 const folder = mkdtempSync(join(tmpdir(), 'tarvo-sandbox-'));
 console.log(`Dashboard: ${online.originOf('maker')}/dashboard`);
-console.log(`Streams:   ${ingest.address}, recorded in ${ingest.folder}`);
+console.log(`Streams:   recorded in ${online.ingests.folder}`);
+for (const name of ['instagram', 'custom']) {
+  const { server, key } = online.ingests.handOut(name);
+  console.log(`           ${server} takes the key ${key}`);
+}
 console.log(`Data:      ${folder}`);
 
 const starter = spawn(
@@ -54,6 +56,6 @@ for (const signal of ['SIGINT', 'SIGTERM', 'SIGHUP']) {
 const [code] = await once(starter, 'close');
 
 online.takeMistakes(); // they were printed
-await Promise.all([online.stop(), ingest.close()]);
+await online.stop();
 rmSync(folder, { recursive: true, force: true, maxRetries: 5 });
 process.exit(code ?? 1);

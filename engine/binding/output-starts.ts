@@ -13,7 +13,7 @@ import type { Form } from './settings/form';
 import { advanced } from './settings/general';
 import { advancedOutput, familyIn, isAdvancedOutput, simpleOutput } from './settings/output';
 import { streamTargets } from './settings/stream-target';
-import type { VideoContext } from './video-context';
+import { horizontalId, type VideoContext } from './video-context';
 
 /** What an encoder gets where the form offers no choice. */
 const usual = (encoder: EncoderFamily) => ({
@@ -33,14 +33,16 @@ function outputSize(context: VideoContext) {
   return { width: outputWidth, height: outputHeight, scaleType };
 }
 
-/** An own size in the advanced form, else the canvas's. */
+const streamOf = ({ contextId }: VideoContext): StreamName =>
+  contextId === horizontalId ? 'horizontal' : 'vertical';
+
+/** An own size in the advanced form, else the canvas's. That in the form is not for the vertical one. */
 function rescaledSize(form: Form, context: VideoContext, rescale: string, resolution: string) {
-  if (!form.flag(rescale)) return outputSize(context);
+  if (!form.flag(rescale) || streamOf(context) === 'vertical') return outputSize(context);
   const [width, height] = form.text(resolution).split('x').map(Number);
   return { ...outputSize(context), width, height };
 }
 
-/** The vertical canvas keeps its own size: the one in the form is meant for the other. */
 function streamEncoder(context: VideoContext, stream: StreamName): EncoderSettings {
   if (!isAdvancedOutput()) {
     const form = simpleOutput;
@@ -62,9 +64,7 @@ function streamEncoder(context: VideoContext, stream: StreamName): EncoderSettin
   const encoder = familyIn(form, 'Encoder');
   return {
     encoder,
-    ...(stream === 'vertical'
-      ? outputSize(context)
-      : rescaledSize(form, context, 'Rescale', 'RescaleRes')),
+    ...rescaledSize(form, context, 'Rescale', 'RescaleRes'),
     rateControl: form.text('rate_control') as EncoderSettings['rateControl'],
     bitrate: allowedBitrate(form, 'bitrate', 'ApplyServiceSettings', stream),
     fillsToRate: true,
@@ -145,7 +145,7 @@ function simpleRecording(context: VideoContext): RecordingEncoder {
   const audio = [audioTrack(1)];
   const quality = simpleOutput.text('RecQuality');
   if (quality === 'Stream')
-    return { encoderOf: 'stream', video: streamEncoder(context, 'horizontal'), audio };
+    return { encoderOf: 'stream', video: streamEncoder(context, streamOf(context)), audio };
 
   const isLowCpu = simpleOutput.text('RecEncoder') === 'x264_lowcpu';
   const video: EncoderSettings = {
@@ -166,7 +166,7 @@ function advancedRecording(context: VideoContext): RecordingEncoder {
   const mask = form.number('RecTracks');
   const audio = [1, 2, 3, 4, 5, 6].filter(track => mask & (1 << (track - 1))).map(audioTrack);
   if (form.text('RecEncoder') === 'none')
-    return { encoderOf: 'stream', video: streamEncoder(context, 'horizontal'), audio };
+    return { encoderOf: 'stream', video: streamEncoder(context, streamOf(context)), audio };
 
   const video: EncoderSettings = {
     ...usual(familyIn(form, 'RecEncoder')),

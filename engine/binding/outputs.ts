@@ -105,8 +105,9 @@ export const outputCalls = {
     orderRunning(stream, { op: 'stop-output', output: 'stream', stream, force: !!force });
   },
 
-  OBS_service_startRecording() {
-    start('recording', () => recordingStart(horizontalContext()));
+  /** Of the horizontal canvas, unless another is given. */
+  OBS_service_startRecording(context?: unknown) {
+    start('recording', () => recordingStart(findContext(context) ?? horizontalContext()));
   },
 
   OBS_service_stopRecording() {

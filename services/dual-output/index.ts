@@ -306,6 +306,10 @@ export class DualOutputService extends PersistentStatefulService<DualOutputState
     this.UPDATE_VIDEO_SETTING(settings, display);
   }
 
+  setRecording(canvases: CanvasDisplay[]) {
+    this.SET_RECORDING([...canvases]);
+  }
+
   setIsLoading(status: boolean) {
     this.SET_IS_LOADING(status);
   }
@@ -341,6 +345,11 @@ export class DualOutputService extends PersistentStatefulService<DualOutputState
   @mutation()
   private UPDATE_VIDEO_SETTING(settings: VideoInfo, display: CanvasDisplay) {
     this.state.videoSettings[display] = { ...settings };
+  }
+
+  @mutation()
+  private SET_RECORDING(canvases: CanvasDisplay[]) {
+    this.state.recording = canvases;
   }
 
   @mutation()

@@ -6,9 +6,9 @@ import type { NotificationsService } from 'services/notifications';
 import { ENotificationType, type NewNotification } from 'services/notifications/records';
 import type { StreamSettingsService } from 'services/settings/streaming';
 import type {
+  DestinationTarget,
   GoLiveSettingsRecord,
   PlatformGoLiveSettings,
-  StreamTarget,
 } from 'services/settings/streaming/records';
 import type { StreamingService } from 'services/streaming';
 import { EStreamingState } from 'services/streaming/records';
@@ -54,6 +54,11 @@ export abstract class BasePlatformService<
   averageViewers = 0;
   peakViewers = 0;
   nViewerSamples = 0;
+
+  streamTarget?: DestinationTarget;
+
+  /** Its key is the channel's, not that of one broadcast. */
+  protected readonly hasLastingKey: boolean = false;
 
   private stopSampling?: () => void;
 
@@ -169,6 +174,7 @@ export abstract class BasePlatformService<
   /** Nothing that opens the user's channel stays behind. An override must call this one. */
   protected forgetAccount() {
     this.stopSampling?.();
+    this.streamTarget = undefined;
     this.SET_STREAM_KEY('');
     this.SET_PREPOPULATED(false);
   }
@@ -180,8 +186,13 @@ export abstract class BasePlatformService<
     return structuredClone(entry) as PlatformGoLiveSettings & State['settings'];
   }
 
-  /** With several destinations the engine sends to the relay, which reads the key from the state. */
-  protected setStreamTarget(target: Partial<StreamTarget>, display?: CanvasDisplay) {
+  forgetStreamTarget() {
+    if (!this.hasLastingKey) this.streamTarget = undefined;
+  }
+
+  /** With several destinations the engine sends to the relay, which asks for `streamTarget`. */
+  protected setStreamTarget(target: DestinationTarget, display?: CanvasDisplay) {
+    this.streamTarget = target.server && target.key ? target : undefined;
     if (this.streamingService.views.isMultiplatformMode) return;
     this.streamSettingsService.setSettings(target, display);
   }

@@ -1,4 +1,4 @@
-import type { GoLiveSettingsRecord } from 'services/settings/streaming/records';
+import type { DestinationTarget, GoLiveSettingsRecord } from 'services/settings/streaming/records';
 import type { CanvasDisplay } from 'services/video/canvas-display';
 import type { PlatformName } from './platform-names';
 
@@ -93,6 +93,10 @@ export interface PlatformServiceInterface {
   afterGoLive(): Promise<void>;
   putChannelInfo(settings: PlatformSettings): Promise<void>;
   afterStopStream?(): Promise<void>;
+
+  /** What `beforeGoLive` has got from the platform, until it is forgotten. Known in the worker only. */
+  readonly streamTarget?: DestinationTarget;
+  forgetStreamTarget(): void;
 
   /** Of the current stream. */
   readonly averageViewers: number;

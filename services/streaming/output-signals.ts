@@ -34,6 +34,9 @@ export class OutputSignals {
   @Inject('StreamingService') private streaming!: StreamingService;
   @Inject('UsageStatisticsService') private usage!: UsageStatisticsService;
 
+  /** A return from a lost connection is no start. */
+  private hasBeenLive = false;
+
   constructor(
     private transmission: Transmission,
     private notices: StreamNotices,
@@ -53,39 +56,44 @@ export class OutputSignals {
     this.streaming.handleOBSOutputError(info);
   }
 
-  private onStreamSignal({ signal, code, service }: OutputSignalInfo, time: string) {
-    const { streaming } = this;
-    const { isDualOutputMode } = streaming.views;
-    // Dual output has started once its second stream has.
-    const countsAsStart = !isDualOutputMode || service === 'vertical';
-    switch (signal) {
-      case EOBSOutputSignal.Starting:
-        if (countsAsStart) this.setStreamingStatus(EStreamingState.Starting, time);
-        return;
-      case EOBSOutputSignal.Start:
-        if (!countsAsStart) return;
-        this.transmission.onLive();
-        this.setStreamingStatus(EStreamingState.Live, time);
+  private onStreamSignal(info: OutputSignalInfo, time: string) {
+    const { streaming, transmission } = this;
+    const before = streaming.state.streamingStatus;
+    transmission.outputs.follow(info);
+    const { status } = transmission.outputs;
+    // A start can fail before its first signal.
+    const isEnd = status === EStreamingState.Offline && info.signal === EOBSOutputSignal.Stop;
+    if (isEnd) return this.onStreamOffline(info.code, time);
+    if (status === before || status === EStreamingState.Offline) return;
+
+    if (before === EStreamingState.Reconnecting) streaming.clearReconnectingNotification();
+    switch (status) {
+      case EStreamingState.Starting:
+        return this.setStreamingStatus(status, time);
+      case EStreamingState.Live:
+        if (this.hasBeenLive) return this.setStreamingStatus(status);
+        this.hasBeenLive = true;
+        transmission.onLive();
+        this.setStreamingStatus(status, time);
         this.notices.onLive();
-        return this.statistics.sendStart(code);
-      case EOBSOutputSignal.Reconnect:
-        this.setStreamingStatus(EStreamingState.Reconnecting);
+        return this.statistics.sendStart(info.code);
+      case EStreamingState.Reconnecting:
+        this.setStreamingStatus(status);
         return streaming.sendReconnectingNotification();
-      case EOBSOutputSignal.ReconnectSuccess:
-        this.setStreamingStatus(EStreamingState.Live);
-        return streaming.clearReconnectingNotification();
-      case EOBSOutputSignal.Stopping:
+      case EStreamingState.Ending:
         // First, while the state still knows when the stream began.
-        streaming.sendStreamEndEvent(service !== 'vertical');
-        return this.setStreamingStatus(EStreamingState.Ending, time);
-      case EOBSOutputSignal.Stop:
-        if (isDualOutputMode && code) this.transmission.outputs.stopAtOnce();
-        streaming.resetInfo();
-        this.transmission.onOffline();
-        this.setStreamingStatus(EStreamingState.Offline, time);
-        this.notices.onOffline();
-        return this.usage.recordAnalyticsEvent('StreamingStatus', { code, status: 'offline' });
+        streaming.sendStreamEndEvent();
+        return this.setStreamingStatus(status, time);
     }
+  }
+
+  private onStreamOffline(code: number, time: string) {
+    this.hasBeenLive = false;
+    this.streaming.resetInfo();
+    this.transmission.onOffline();
+    this.setStreamingStatus(EStreamingState.Offline, time);
+    this.notices.onOffline();
+    this.usage.recordAnalyticsEvent('StreamingStatus', { code, status: 'offline' });
   }
 
   private setStreamingStatus(status: EStreamingState, time?: string) {

@@ -3,18 +3,37 @@ import type { GoLiveSettingsRecord } from 'services/settings/streaming/records';
 import type { CanvasDisplay } from 'services/video/canvas-display';
 import { PlatformsView } from './platforms-view';
 import type { StreamingServiceState } from './records';
+import {
+  canvases,
+  type Destination,
+  type Routes,
+  routeCanvases,
+  withoutSecondStreams,
+} from './routes';
+
+/** With its port. The rest of an address can hold a key or a password. */
+export const readHost = (url: string) => url.split('/')[2]?.replace(/^.*@|[?#].*$/g, '') ?? '';
 
 /**
  * Every answer about the next or the current stream. To the outputs' states and the platforms it adds
  * where each canvas goes, and whether the relay is needed for that.
  */
 export class StreamInfoView<State = StreamingServiceState> extends PlatformsView<State> {
+  /** The same answers for other settings. */
+  of(settings: GoLiveSettingsRecord): StreamInfoView {
+    return Object.create(this, { settings: { value: settings } });
+  }
+
+  get routes(): Routes {
+    return routeCanvases(this.settings, this);
+  }
+
   get customDestinations() {
     return this.settings.customDestinations ?? [];
   }
 
   get enabledCustomDestinationHosts() {
-    return this.enabledDestinations.map(({ url }) => url.split('/')[2]);
+    return this.enabledDestinations.map(({ url }) => readHost(url));
   }
 
   get hasDestinations() {
@@ -22,8 +41,7 @@ export class StreamInfoView<State = StreamingServiceState> extends PlatformsView
   }
 
   get isMultiplatformMode() {
-    if (this.isDualOutputMode || !this.protectedModeEnabled) return false;
-    return this.enabledPlatforms.length > 1 || this.enabledDestinations.length > 0;
+    return !this.isDualOutputMode && this.routes.horizontal.isRelayed;
   }
 
   /** Each platform has a title and a description of its own. */
@@ -36,20 +54,11 @@ export class StreamInfoView<State = StreamingServiceState> extends PlatformsView
   }
 
   get activeDisplayPlatforms(): Record<CanvasDisplay, PlatformName[]> {
-    const { platforms, enabledPlatforms } = this;
-    const displayOf = (platform: PlatformName) => platforms[platform]?.display ?? 'horizontal';
-    return {
-      horizontal: enabledPlatforms.filter(platform => displayOf(platform) !== 'vertical'),
-      vertical: enabledPlatforms.filter(platform => displayOf(platform) !== 'horizontal'),
-    };
+    return this.listByCanvas(({ platform }) => platform ?? []);
   }
 
   get activeDisplayDestinations(): Record<CanvasDisplay, string[]> {
-    const addressesOn = (canvas: CanvasDisplay) =>
-      this.ownDestinations
-        .filter(({ display = 'horizontal' }) => display === canvas)
-        .map(({ url }) => url);
-    return { horizontal: addressesOn('horizontal'), vertical: addressesOn('vertical') };
+    return this.listByCanvas(({ custom }) => custom?.url ?? []);
   }
 
   get horizontalStream(): string[] {
@@ -61,7 +70,8 @@ export class StreamInfoView<State = StreamingServiceState> extends PlatformsView
 
   /** Holds the custom destinations of both canvases. */
   get verticalStream(): string[] {
-    return [...this.ownDestinations.map(({ url }) => url), ...this.activeDisplayPlatforms.vertical];
+    const addresses = withoutSecondStreams(this.enabledDestinations).map(({ url }) => url);
+    return [...addresses, ...this.activeDisplayPlatforms.vertical];
   }
 
   get hasDualStream() {
@@ -83,21 +93,27 @@ export class StreamInfoView<State = StreamingServiceState> extends PlatformsView
   }
 
   get shouldSetupRestream() {
-    return this.isMultiplatformMode || this.displaysToRestream.length > 0;
+    return Object.values(this.routes).some(({ isRelayed }) => isRelayed);
   }
 
   get displaysToRestream(): CanvasDisplay[] {
     if (!this.isDualOutputMode) return [];
-    const targets = { horizontal: this.horizontalStream, vertical: this.verticalStream };
-    return (['horizontal', 'vertical'] as const).filter(display => targets[display].length > 1);
+    const { routes } = this;
+    return canvases.filter(canvas => routes[canvas].isRelayed);
   }
 
   private get enabledDestinations() {
     return this.customDestinations.filter(({ enabled }) => enabled);
   }
 
-  /** Without the one that YouTube adds for its second canvas. */
-  private get ownDestinations() {
-    return this.enabledDestinations.filter(({ dualStream }) => !dualStream);
+  /** As dual output has it, also while that is off. */
+  private listByCanvas<Entry>(read: (destination: Destination) => Entry | Entry[]) {
+    const { settings, protectedModeEnabled, linkedPlatforms } = this;
+    const mode = { isDualOutputMode: true, protectedModeEnabled, linkedPlatforms };
+    const { horizontal, vertical } = routeCanvases(settings, mode);
+    return {
+      horizontal: horizontal.destinations.flatMap(read),
+      vertical: vertical.destinations.flatMap(read),
+    };
   }
 }

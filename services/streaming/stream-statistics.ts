@@ -1,6 +1,8 @@
 import { Inject } from 'services/core';
 import type { GrowService } from 'services/grow';
+import { getAddress } from 'services/hosts/addresses';
 import { getPlatformService } from 'services/platforms';
+import type { FacebookGoLiveSettings } from 'services/platforms/facebook/records';
 import type { YoutubeService } from 'services/platforms/youtube';
 import type { RestreamService } from 'services/restream';
 import type { OutputSettingsService } from 'services/settings/output';
@@ -8,9 +10,17 @@ import type { CustomDestinationRecord, StreamSettingsService } from 'services/se
 import type { UsageStatisticsService } from 'services/usage-statistics';
 import type { UserService } from 'services/user';
 import type { VideoEncodingOptimizationService } from 'services/video-encoding-optimizations';
+import { authorizedHeaders, sendRequest, warnOfFailure } from 'util/requests';
+import { readHost, type StreamInfoView } from './stream-info-view';
 import type { StreamingService } from './streaming-service';
 
 const customTarget = 'custom_rtmp';
+
+const facebookFeatures = {
+  me: 'StreamToFacebookTimeline',
+  group: 'StreamToFacebookGroup',
+  page: 'StreamToFacebookPage',
+} as const;
 
 /** Scheme and host. The rest of an address can hold the key or a password. */
 function withoutSecrets(server = '') {
@@ -50,6 +60,63 @@ export class StreamStatistics {
     });
     statistics.recordAnalyticsEvent('StreamingStatus', { code, status: 'live', service });
     statistics.recordFeatureUsage('Streaming');
+  }
+
+  sendDualOutput(view: StreamInfoView) {
+    const platforms: string[] = view.enabledPlatforms;
+    const list = (names: string[]) =>
+      JSON.stringify(names.map(name => (platforms.includes(name) ? name : readHost(name))));
+    this.usageStatisticsService.recordAnalyticsEvent('DualOutput', {
+      type: 'StreamingDualOutput',
+      platforms: JSON.stringify(platforms),
+      destinations: JSON.stringify(view.enabledCustomDestinationHosts),
+      horizontal: list(view.horizontalStream),
+      vertical: list(view.verticalStream),
+    });
+  }
+
+  /** Which kinds of destination a stream has gone live on. */
+  sendDestinations(view: StreamInfoView) {
+    const usage = this.usageStatisticsService;
+    const { enabledPlatforms, enabledCustomDestinationHosts: hosts, platforms } = view;
+    if (hosts.length > 0) {
+      usage.recordFeatureUsage('CustomStreamDestination');
+      usage.recordAnalyticsEvent('StreamCustomDestinations', {
+        type: 'stream',
+        destinations: hosts,
+      });
+    }
+    if (view.checkEnabled('facebook')) {
+      const facebook = platforms.facebook as Partial<FacebookGoLiveSettings>;
+      usage.recordFeatureUsage('StreamToFacebook');
+      if (facebook.game) usage.recordFeatureUsage('StreamToFacebookGaming');
+      if (facebook.liveVideoId) usage.recordFeatureUsage('StreamToFacebookScheduledVideo');
+      usage.recordFeatureUsage(facebookFeatures[facebook.destinationType || 'page']);
+    }
+    if (view.checkEnabled('tiktok')) {
+      usage.recordFeatureUsage('StreamToTikTok');
+      usage.recordAnalyticsEvent('StreamToTikTokSettings', {
+        type: 'stream',
+        connectedPlatforms: view.linkedPlatforms,
+        enabledPlatforms,
+        enabledDestinations: hosts,
+        dualOutputMode: view.isDualOutputMode,
+      });
+    }
+    if (view.checkEnabled('instagram')) usage.recordFeatureUsage('StreamToInstagram');
+    if (view.checkEnabled('youtube') && platforms.youtube?.display === 'both') {
+      usage.recordFeatureUsage('StreamToYouTubeBothOutputs');
+    }
+  }
+
+  /** The maker suggests overlays by the games that are streamed with them. */
+  async sendGame(game: string) {
+    const headers = authorizedHeaders(this.userService.apiToken);
+    headers.set('Content-Type', 'application/x-www-form-urlencoded');
+    const request = { method: 'POST', headers, body: `game=${encodeURIComponent(game)}` };
+    await sendRequest(getAddress('overlays', '/api/overlay-games-association'), request).catch(
+      failure => warnOfFailure('The game of the stream was not reported', failure),
+    );
   }
 
   sendEnd(duration: number) {

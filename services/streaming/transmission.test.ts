@@ -1,4 +1,6 @@
 import type { GrowService } from 'services/grow';
+import type { TwitchService } from 'services/platforms/twitch';
+import type { YoutubeService } from 'services/platforms/youtube';
 import type { RecordingModeService } from 'services/recording-mode';
 import type { WindowsService } from 'services/windows';
 import { expect, test, vi } from 'vitest';
@@ -92,8 +94,13 @@ test('who only records cannot go live', async () => {
 });
 
 async function startDualOutput() {
-  const outputs = await startOutputs();
+  const outputs = await startOutputs(() => [import('services/platforms/twitch')]);
   outputs.logIn('twitch', 'youtube');
+  for (const name of ['TwitchService', 'YoutubeService']) {
+    const platform = outputs.getService<TwitchService | YoutubeService>(name);
+    platform.streamTarget = { streamType: 'rtmp_custom', server: 'rtmp://host/live', key: name };
+    vi.spyOn(platform, 'afterGoLive').mockResolvedValue();
+  }
   outputs.dualOutput.state.dualOutputMode = true;
   const entry = { enabled: true, useCustomFields: false };
   outputs.streamSettings.setGoLiveSettings({
@@ -103,23 +110,33 @@ async function startDualOutput() {
 }
 
 test('in dual output the vertical stream follows the horizontal one, and counts once', async () => {
-  const { streaming, stream, verticalStream, takeOrders, getService } = await startDualOutput();
+  const outputs = await startDualOutput();
+  const { streaming, stream, verticalStream, takeOrders, getService, recordEvent } = outputs;
+  const statuses = collect(streaming.streamingStatusChange);
   const incrementGoal = vi.spyOn(getService<GrowService>('GrowService'), 'incrementGoal');
   const start = streaming.finishStartStreaming();
   stream('starting');
   expect(takeOrders()).toEqual(['startStreaming horizontal']);
   stream('start');
   expect(takeOrders()).toEqual(['startStreaming vertical']);
-  expect(streaming.state.streamingStatus).toBe('offline');
+  expect(streaming.state.streamingStatus).toBe('starting');
   verticalStream('starting start');
+  stream('reconnect');
+  verticalStream('reconnect');
+  stream('reconnect_success');
+  expect(streaming.state.streamingStatus).toBe('reconnecting');
+  verticalStream('reconnect_success');
   await vi.advanceTimersByTimeAsync(2.9 * 3600_000);
   await start;
 
   void streaming.toggleStreaming();
   expect(takeOrders()).toEqual(['stopStreaming false horizontal']);
-  stream('stopping deactivate');
+  stream('stopping deactivate stop');
   expect(takeOrders()).toEqual(['stopStreaming false vertical']);
+  expect(streaming.state.streamingStatus).toBe('ending');
   verticalStream('stopping deactivate stop');
+  expect(statuses.join(' ')).toBe('starting live reconnecting live ending offline');
+  expect(recordEvent.mock.calls.map(([name]) => name)).toEqual(['stream_start', 'stream_end']);
   expect(incrementGoal.mock.calls).toEqual([
     ['stream_hours_per_month', 2],
     ['stream_times_per_week', 1],

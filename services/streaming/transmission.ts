@@ -1,7 +1,7 @@
 import { Inject } from 'services/core';
 import { $t } from 'services/i18n';
 import type { MessageBoxesService } from 'services/message-boxes';
-import { getPlatformService } from 'services/platforms';
+import { getPlatformService, type PlatformName } from 'services/platforms';
 import type { OutputSettingsService } from 'services/settings/output';
 import type { StreamSettingsService } from 'services/settings/streaming';
 import type { WindowsService } from 'services/windows';
@@ -9,7 +9,11 @@ import { keepDisplayAwake } from 'shell/client/display-sleep';
 import { describeFailure } from 'util/requests';
 import { sleep } from 'util/time';
 import { ERecordingState, EReplayBufferState } from './records';
+import { canvases } from './routes';
+import { createStreamError } from './stream-error';
+import type { StreamInfoView } from './stream-info-view';
 import { StreamOutputs } from './stream-outputs';
+import { StreamTargets } from './stream-targets';
 import type { StreamingService } from './streaming-service';
 
 /** Lets both streams of dual output answer before the recording and the replay buffer follow. */
@@ -24,17 +28,29 @@ export class Transmission {
   @Inject() private windowsService!: WindowsService;
 
   readonly outputs = new StreamOutputs();
+  readonly targets = new StreamTargets();
 
+  /** Platforms that are switched on, but have handed out no key for the stream that runs. */
+  leftOut: PlatformName[] = [];
+  /** Settled when the platforms have heard of the end of the last stream. */
+  platformsTold: Promise<unknown> = Promise.resolve();
+
+  /** Of the stream that runs. */
+  private platforms: PlatformName[] = [];
   /** From the question to the user until the engine's answer. */
   private pendingStart: Promise<void> | null = null;
   private resolveStartStreaming = () => {};
   private rejectStartStreaming = (_reason: Error) => {};
   private letDisplaySleep = () => {};
 
+  get isStarting() {
+    return this.pendingStart !== null;
+  }
+
   /** Fulfilled once the stream is live. Who comes while a start is under way shares its outcome. */
-  start(): Promise<void> {
+  start(view: StreamInfoView): Promise<void> {
     if (!this.pendingStart && this.streamingService.isStreaming) return Promise.resolve();
-    this.pendingStart ??= this.confirmAndStart().finally(() => {
+    this.pendingStart ??= this.confirmAndStart(view).finally(() => {
       this.pendingStart = null;
     });
     return this.pendingStart;
@@ -50,7 +66,7 @@ export class Transmission {
     const streaming = this.streamingService;
     this.letDisplaySleep();
     this.outputs.stop();
-    if (streaming.views.isDualOutputMode) await sleep(dualOutputPause);
+    if (this.outputs.isDual) await sleep(dualOutputPause);
 
     const { recordingStatus, replayBufferStatus } = streaming.state;
     if (!settings.keepRecordingWhenStreamStops && recordingStatus === ERecordingState.Recording) {
@@ -63,11 +79,6 @@ export class Transmission {
       streaming.stopReplayBuffer();
     }
     void this.windowsService.closeChildWindow();
-    for (const platform of streaming.views.enabledPlatforms) {
-      getPlatformService(platform)
-        ?.afterStopStream?.()
-        .catch(failure => console.error(`${platform} was not told: ${describeFailure(failure)}`));
-    }
     return true;
   }
 
@@ -78,14 +89,28 @@ export class Transmission {
   onOffline() {
     this.letDisplaySleep();
     this.rejectStartStreaming(new Error('The stream stopped before it was live'));
+    this.targets.forgetRelay();
+    this.leftOut = [];
+    const farewells = this.platforms.splice(0).map(platform => {
+      const service = getPlatformService(platform);
+      service.forgetStreamTarget();
+      return service
+        .afterStopStream?.()
+        .catch(failure => console.error(`${platform} was not told: ${describeFailure(failure)}`));
+    });
+    this.platformsTold = Promise.all(farewells);
   }
 
-  private async confirmAndStart() {
+  private async confirmAndStart(view: StreamInfoView) {
     const { settings } = this.streamSettingsService;
+    // Nobody is asked in vain.
+    this.requireCanvases(view);
     if (settings.warnBeforeStartingStream) {
       const question = $t('Are you sure you want to start streaming?');
       if (!(await this.confirm($t('Go Live'), question))) return Promise.reject();
     }
+    const sent = this.requireCanvases(view);
+    this.aim(view);
     const live = new Promise<void>((resolve, reject) => {
       this.resolveStartStreaming = resolve;
       this.rejectStartStreaming = reject;
@@ -95,9 +120,9 @@ export class Transmission {
       (reason: Error) => console.warn(reason.message),
     );
     const streaming = this.streamingService;
-    this.outputs.start();
+    this.outputs.start(sent);
     this.letDisplaySleep = keepDisplayAwake();
-    if (streaming.views.isDualOutputMode) await sleep(dualOutputPause);
+    if (this.outputs.isDual) await sleep(dualOutputPause);
 
     if (settings.recordWhenStreaming && !streaming.isRecording) streaming.toggleRecording();
     if (
@@ -109,10 +134,29 @@ export class Transmission {
     return live;
   }
 
+  /** Those to send. With none it throws, and an error says why. */
+  private requireCanvases({ routes }: StreamInfoView) {
+    if (!this.targets.comeFromDestinations) return canvases;
+    const sendable = this.targets.findSendableCanvases(routes);
+    if (sendable.length > 0) return sendable;
+    const error = createStreamError('UNKNOWN_ERROR', {}, $t('Missing server url or stream key'));
+    if (!this.streamingService.state.info.error) this.streamingService.setError(error);
+    throw error;
+  }
+
+  private aim({ routes, enabledPlatforms }: StreamInfoView) {
+    const { comeFromDestinations } = this.targets;
+    if (comeFromDestinations) this.targets.writeDirect(routes);
+    this.leftOut = enabledPlatforms.filter(
+      platform => comeFromDestinations && !getPlatformService(platform).streamTarget,
+    );
+    this.platforms = enabledPlatforms.filter(platform => !this.leftOut.includes(platform));
+  }
+
   private tellPlatforms() {
-    for (const platform of this.streamingService.views.enabledPlatforms) {
+    for (const platform of this.platforms) {
       getPlatformService(platform)
-        ?.afterGoLive()
+        .afterGoLive()
         .catch(failure =>
           console.error('Error running afterGoLive for platform', describeFailure(failure)),
         );
@@ -120,7 +164,9 @@ export class Transmission {
   }
 
   private async confirm(action: string, message: string) {
+    const { isShown, componentName } = this.windowsService.state.child;
     const button = await this.messageBoxesService.show({
+      ...(isShown && componentName === 'GoLiveWindow' && { windowId: 'child' }),
       type: 'warning',
       title: action,
       message,

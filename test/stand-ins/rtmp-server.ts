@@ -22,6 +22,12 @@ const answers = (port: number) =>
     socket.on('connect', () => socket.destroy());
   });
 
+/** Further applications, which record whom the server at `gate` admits. */
+interface Guarded {
+  applications: string[];
+  gate: string;
+}
+
 /**
  * A real RTMP server on a free port of this machine. It records what is published to "live" and
  * refuses everyone who publishes to "closed".
@@ -34,10 +40,10 @@ export class RtmpServer {
     readonly folder: string,
   ) {}
 
-  static async start(): Promise<RtmpServer> {
+  static async start(guarded?: Guarded): Promise<RtmpServer> {
     const folder = await mkdtemp(path.join(tmpdir(), 'rtmp-server-'));
     const server = new RtmpServer(await freePort(), folder);
-    await writeFile(path.join(folder, 'nginx.conf'), configuration(server.port, folder));
+    await writeFile(path.join(folder, 'nginx.conf'), configuration(server.port, folder, guarded));
     await server.run();
     return server;
   }
@@ -98,8 +104,19 @@ export class RtmpServer {
   }
 }
 
+/** A player is sent away when its stream ends, as a relay's targets then are. */
+const guardedApplication = (name: string, folder: string, gate: string) => `
+    application ${name} {
+      live on;
+      idle_streams off;
+      record all;
+      record_path ${folder};
+      record_unique on;
+      on_publish ${gate};
+    }`;
+
 /** One process that stays in the foreground, so that signals reach all of it. */
-const configuration = (port: number, folder: string) => `
+const configuration = (port: number, folder: string, guarded?: Guarded) => `
 load_module /usr/lib/nginx/modules/ngx_rtmp_module.so;
 daemon off;
 master_process off;
@@ -120,6 +137,7 @@ rtmp {
       live on;
       deny publish all;
     }
+    ${guarded?.applications.map(name => guardedApplication(name, folder, guarded.gate)).join('') ?? ''}
   }
 }
 `;

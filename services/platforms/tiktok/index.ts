@@ -292,12 +292,12 @@ export class TikTokService
     this.SET_PREPOPULATED(true);
   }
 
-  /** The relay reads server and key from the settings, so the state's own `streamKey` stays empty. */
+  /** Server and key stand in the settings; the state's own `streamKey` stays empty. */
   async beforeGoLive(goLiveSettings: GoLiveSettingsRecord, display?: CanvasDisplay) {
     if (this.hasTestAccount && this.approved) return this.testBeforeGoLive(goLiveSettings);
     const entry = this.getOwnSettings(goLiveSettings);
     const settings = this.approved ? { ...entry, ...(await this.createCredentials(entry)) } : entry;
-    const { streamKey: key, serverUrl: server } = settings;
+    const { streamKey: key = '', serverUrl: server = '' } = settings;
     this.setStreamTarget({ streamType: 'rtmp_custom', key, server }, display);
     this.SET_STREAM_SETTINGS(settings);
     this.setPlatformContext('tiktok');
@@ -346,6 +346,8 @@ export class TikTokService
 
     const answer = this.messageBoxesService.show({
       type: 'error',
+      // The error brings the Go Live window back, over the main one.
+      windowId: 'child',
       title: $t('TikTok Stream Error'),
       message: errorTypes[type].message,
       buttons: [$t('Open TikTok Live Manager'), $t('Close')],

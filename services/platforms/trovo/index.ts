@@ -69,6 +69,7 @@ export class TrovoService
   readonly platform = 'trovo';
   readonly displayName = 'Trovo';
   readonly gameImageSize = { width: 30, height: 40 };
+  protected override readonly hasLastingKey = true;
   readonly capabilities = new Set<PlatformCapability>([
     'title',
     'chat',

@@ -114,6 +114,7 @@ export class TwitchService
   readonly authWindowOptions = { width: 600, height: 800 };
   readonly gameImageSize = { width: 30, height: 40 };
   readonly liveDockEnabled = true;
+  protected override readonly hasLastingKey = true;
 
   override init() {
     super.init();
@@ -194,12 +195,15 @@ export class TwitchService
       streamSettingsService.protectedModeEnabled &&
       streamSettingsService.isSafeToModifyStreamKey()
     ) {
+      const target = { platform: 'twitch', streamType: 'rtmp_common', server: 'auto' } as const;
+      // While Twitch's API is down, the key that the engine has kept from the last run still works.
+      const { platform, streamType, key: keptKey } = streamSettingsService.settings;
+      if (platform === target.platform && streamType === target.streamType && keptKey) {
+        this.streamTarget ??= { ...target, key: keptKey };
+      }
       const key = await this.fetchStreamKey();
       this.SET_STREAM_KEY(key);
-      this.setStreamTarget(
-        { key, platform: 'twitch', streamType: 'rtmp_common', server: 'auto' },
-        display,
-      );
+      this.setStreamTarget({ ...target, key }, display);
     }
     if (goLiveSettings?.platforms.twitch) {
       await this.putChannelInfo(this.getOwnSettings(goLiveSettings));

@@ -124,7 +124,9 @@ export class YoutubeService
   override init() {
     super.init();
     this.syncSettingsWithLocalStorage();
-    this.streamingService.streamErrorCreated.subscribe(() => void this.afterStopStream());
+    this.streamingService.streamErrorCreated.subscribe(() => {
+      if (!this.streamingService.isStreaming) void this.afterStopStream();
+    });
   }
 
   get apiBase() {
@@ -201,13 +203,14 @@ export class YoutubeService
     const key = getKeyOf(stream);
     const server = getIngestServer('youtubeIngest');
     this.setStreamTarget({ platform: 'youtube', key, streamType: 'rtmp_custom', server }, display);
-    if (this.streamingService.views.isDualOutputMode && settings.display === 'both') {
-      await this.setupDualStream(goLiveSettings);
-    }
     this.UPDATE_STREAM_SETTINGS({ ...settings, broadcastId });
     this.SET_STREAM_ID(stream.id ?? '');
     this.SET_STREAM_KEY(key);
     this.setPlatformContext('youtube');
+    // Last: the horizontal stream goes out also when this fails.
+    if (this.streamingService.views.isDualOutputMode && settings.display === 'both') {
+      await this.setupDualStream(goLiveSettings);
+    }
   }
 
   private async prepareScheduledBroadcast(id: string, settings: YoutubeSettings) {
@@ -250,7 +253,6 @@ export class YoutubeService
       mode: 'portrait',
       dualStream: true,
     };
-    // A run that ended in mid-stream has left its own behind.
     const others = this.copyDestinations().filter(({ dualStream }) => !dualStream);
     this.streamSettingsService.setGoLiveSettings({ customDestinations: [...others, destination] });
     this.streamSettingsService.setSettings({ streamType: 'rtmp_custom', key, server }, 'vertical');

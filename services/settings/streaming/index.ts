@@ -61,10 +61,15 @@ export class StreamSettingsService extends PersistentStatefulService<StreamSetti
 
   static override filter(state: StreamSettingsState): StreamSettingsState {
     const { goLiveSettings } = state;
-    if (!goLiveSettings?.platforms) return state;
-    // The keys of TikTok and Instagram last for one stream.
-    const platforms = mapSecrets(goLiveSettings.platforms, this.secretFields, () => '');
-    return { ...state, goLiveSettings: { ...goLiveSettings, platforms } };
+    if (!goLiveSettings) return state;
+    // The keys of TikTok and Instagram, and the destination of a second stream, last for one stream.
+    const lasting = withoutGaps({
+      platforms: mapSecrets(goLiveSettings.platforms, this.secretFields, () => ''),
+      customDestinations: goLiveSettings.customDestinations?.filter(
+        ({ dualStream }) => !dualStream,
+      ),
+    });
+    return { ...state, goLiveSettings: { ...goLiveSettings, ...lasting } };
   }
 
   override get views() {

@@ -65,4 +65,7 @@ export interface StreamTarget {
   key: string;
 }
 
+/** What one destination has the engine's target set to. */
+export type DestinationTarget = Omit<StreamTarget, 'platform'> & { platform?: PlatformName };
+
 export type StreamSettingsPatch = Partial<StreamSettingsState & StreamTarget>;

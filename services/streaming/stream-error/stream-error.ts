@@ -1,5 +1,6 @@
 import { getServiceInstance } from 'services/core';
 import { getPlatformService, type PlatformName } from 'services/platforms';
+import { withoutSecrets } from 'services/secrets/hide-in-log';
 import type { StreamingService } from '../streaming-service';
 import { errorTypes, type StreamErrorType } from './error-types';
 
@@ -62,8 +63,18 @@ export function throwStreamError(...args: Parameters<typeof createStreamError>):
   throw createStreamError(...args);
 }
 
-/** JSON would leave out the message of an error. */
+const clean = <Text>(text: Text) => (typeof text === 'string' ? withoutSecrets(text) : text);
+
+/** Plain, as JSON would leave out the message of an error; and free of what a server has echoed. */
 export function toErrorRecord(error: StreamErrorRecord): StreamErrorRecord {
   const { type, message, details, url, status, statusText, platform } = error;
-  return { type, message, details, url, status, statusText, platform };
+  return {
+    type,
+    message: clean(message),
+    details: clean(details),
+    url: clean(url),
+    status,
+    statusText: clean(statusText),
+    platform,
+  };
 }

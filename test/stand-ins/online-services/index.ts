@@ -2,11 +2,13 @@ import { Account, type Platform } from './account';
 import { Browser, installOpener } from './browser';
 import { type Calls, Faults, isAmong } from './faults';
 import { deadIngestOf, leadTo } from './hosts';
+import { Ingests } from './ingests';
 import { accountRoutes } from './maker/account-api';
 import { backgroundRoutes } from './maker/background';
 import { startEventSocket } from './maker/events';
 import { Logins } from './maker/logins';
 import { OverlayFiles } from './maker/overlay-files';
+import { Relay } from './maker/relay';
 import { Support } from './maker/support';
 import { webSiteRoutes } from './maker/web-site';
 import { Facebook } from './platforms/facebook';
@@ -27,8 +29,8 @@ export { noHosts } from './hosts';
 export type OnlineServices = Awaited<ReturnType<typeof startOnlineServices>>;
 
 interface Options {
-  /** The RTMP address that every platform's streams go to. Left out, nobody takes them. */
-  ingest?: string;
+  /** Starts RTMP servers for the platforms and the relay. Without them nobody takes a stream. */
+  withIngests?: boolean;
   /** Hears of each mistake when it is made. */
   onMistake?: (mistake: string) => void;
 }
@@ -37,7 +39,7 @@ interface Options {
  * Stands on this machine for the maker's servers and those of the platforms, each platform on a
  * port of its own. It shares no code with the studio, so that it can't share its mistakes.
  */
-export async function startOnlineServices({ ingest, onMistake }: Options = {}) {
+export async function startOnlineServices({ withIngests, onMistake }: Options = {}) {
   const mistakes: string[] = [];
   const noteMistake = (mistake: string) => {
     mistakes.push(mistake);
@@ -45,10 +47,13 @@ export async function startOnlineServices({ ingest, onMistake }: Options = {}) {
   };
   const faults = new Faults();
   const traffic: Traffic = { requests: [], faults, noteMistake };
-  const ingestOf = (name: string) => ingest ?? deadIngestOf(name);
 
   const tokens = new Tokens();
+  const ingests = withIngests ? await Ingests.start(tokens) : undefined;
+  const ingestOf = (name: string) => ingests?.addressOf(name) ?? deadIngestOf(name);
   const account = new Account(tokens);
+  const relay = new Relay(account, ingestOf);
+  if (ingests) ingests.findRelayTargets = key => relay.addressesFor(key);
   const logins = new Logins(account);
   const events = await startEventSocket(tokens, noteMistake);
   const overlays = new OverlayFiles();
@@ -76,6 +81,7 @@ export async function startOnlineServices({ ingest, onMistake }: Options = {}) {
       ...coverRoutes,
       ...overlays.routes,
       ...support.routes,
+      ...relay.routes,
     },
     describe: ({ message }) => ({ success: false, message }),
   };
@@ -107,6 +113,11 @@ export async function startOnlineServices({ ingest, onMistake }: Options = {}) {
     events,
     overlays,
     support,
+    relay,
+    get ingests() {
+      if (!ingests) throw new Error('The stand-in was started without its ingests');
+      return ingests;
+    },
     browser,
     originOf,
     /** Leads a studio here, and what it opens to `browser`. */
@@ -125,7 +136,9 @@ export async function startOnlineServices({ ingest, onMistake }: Options = {}) {
     takeMistakes: () => mistakes.splice(0),
     /** Fails when a call was unknown, or lacked what its service asks for. */
     async stop() {
-      await Promise.all([...servers.values(), events, opener].map(server => server.stop()));
+      await Promise.all(
+        [...servers.values(), events, opener, ingests].map(server => server?.stop()),
+      );
       if (mistakes.length) throw new Error(`Wrong calls were made:\n${mistakes.join('\n')}`);
     },
   };

@@ -44,6 +44,12 @@ export class Youtube implements Service {
     this.routes = { ...this.liveRoutes, ...this.videoRoutes, ...this.uploader.routes, ...pages };
   }
 
+  /** Of the stream that is bound to that broadcast. */
+  keyOf(broadcastId: string) {
+    const streamId = this.broadcasts.get(broadcastId)?.contentDetails?.boundStreamId;
+    return this.streams.get(streamId ?? '')?.cdn?.ingestionInfo?.streamName;
+  }
+
   get uploads() {
     return this.uploader.uploads;
   }

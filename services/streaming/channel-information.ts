@@ -1,0 +1,127 @@
+import { Inject } from 'services/core';
+import { getPlatformService, type PlatformName } from 'services/platforms';
+import { LoggedOutError } from 'services/platforms/account-requests';
+import type { PlatformSettings } from 'services/platforms/platform-interface';
+import type { GoLiveSettingsRecord, StreamSettingsService } from 'services/settings/streaming';
+import { warnOfFailure } from 'util/requests';
+import { typeFailure, withType } from './go-live-errors';
+import { withoutSecondStreams } from './routes';
+import type { StreamingService } from './streaming-service';
+import type { Transmission } from './transmission';
+
+const entryOf = (settings: GoLiveSettingsRecord, platform: PlatformName) =>
+  structuredClone(settings.platforms[platform]) as PlatformSettings;
+
+/** The titles, categories and the like of the user's channels: read, changed while live, planned. */
+export class ChannelInformation {
+  @Inject('StreamingService') private streaming!: StreamingService;
+  @Inject() private streamSettingsService!: StreamSettingsService;
+
+  /** The newest reading: only that one may tell how it has ended. */
+  private reading?: symbol;
+  private lastUpdate: Promise<unknown> = Promise.resolve();
+
+  constructor(private transmission: Transmission) {}
+
+  async read() {
+    const { streaming } = this;
+    const reading = Symbol();
+    this.reading = reading;
+    const readPlatform = async (platform: PlatformName) => {
+      try {
+        await getPlatformService(platform).prepopulateInfo();
+      } catch (failure) {
+        if (this.reading !== reading || failure instanceof LoggedOutError) return;
+        streaming.setError(withType(failure, typeFailure(failure, 'PREPOPULATE_FAILED')), platform);
+        streaming.UPDATE_STREAM_INFO({ lifecycle: 'empty' });
+      }
+    };
+    streaming.UPDATE_STREAM_INFO({ lifecycle: 'prepopulate', error: null });
+    await Promise.all(streaming.views.enabledPlatforms.map(readPlatform));
+    if (this.reading === reading) streaming.UPDATE_STREAM_INFO({ lifecycle: 'waitForNewSettings' });
+  }
+
+  abandonReading() {
+    this.reading = undefined;
+  }
+
+  /** For a start without the window. What fails here, the platform's own step will tell. */
+  async readMissing() {
+    const services = this.streaming.views.enabledPlatforms.map(name => getPlatformService(name));
+    const readings = services
+      .filter(({ state }) => !state.isPrepopulated)
+      .map(service =>
+        service
+          .prepopulateInfo()
+          .catch(failure => warnOfFailure(`${service.displayName} could not be read`, failure)),
+      );
+    await Promise.all(readings);
+  }
+
+  /** One after the other, so that the last one holds on every platform. */
+  update(settings: GoLiveSettingsRecord): Promise<boolean> {
+    const update = this.lastUpdate.then(() => this.runUpdate(settings));
+    this.lastUpdate = update.catch(() => {});
+    return update;
+  }
+
+  async schedule(settings: GoLiveSettingsRecord, time: number) {
+    for (const platform of Object.keys(settings.platforms) as PlatformName[]) {
+      const service = getPlatformService(platform);
+      if (!settings.platforms[platform]?.enabled || !service.hasCapability('stream-schedule')) {
+        continue;
+      }
+      if (!service.scheduleStream) throw new Error(`${service.displayName} schedules no streams`);
+      await service.scheduleStream(time, entryOf(settings, platform));
+    }
+  }
+
+  private async runUpdate(settings: GoLiveSettingsRecord) {
+    const { streaming } = this;
+    const { lifecycle, error } = streaming.state.info;
+    // Such a platform has no broadcast but that of an earlier stream, and its error stays true.
+    const isLeftOut = (platform?: PlatformName) =>
+      this.transmission.leftOut.some(name => name === platform);
+    const platforms = streaming.views
+      .getEnabledPlatforms(settings.platforms)
+      .filter(platform => !isLeftOut(platform));
+    this.abandonReading();
+    streaming.SET_GO_LIVE_SETTINGS(structuredClone(settings));
+    streaming.UPDATE_STREAM_INFO({
+      lifecycle: 'runChecklist',
+      error: isLeftOut(error?.platform) ? error : null,
+    });
+    for (const platform of platforms) streaming.SET_CHECKLIST_ITEM(platform, 'not-started');
+
+    for (const platform of platforms) {
+      try {
+        await streaming.runCheck(platform, () =>
+          getPlatformService(platform).putChannelInfo(entryOf(settings, platform)),
+        );
+      } catch (failure) {
+        streaming.handleUpdatePlatformError(failure, platform);
+        return false;
+      }
+    }
+    this.store(settings);
+    // Else the stream has ended meanwhile.
+    if (streaming.state.info.lifecycle === 'runChecklist') {
+      // An update that failed has left the checklist standing.
+      const isRetry = lifecycle === 'runChecklist' && streaming.isStreaming;
+      streaming.UPDATE_STREAM_INFO({ lifecycle: isRetry ? 'live' : lifecycle });
+    }
+    return true;
+  }
+
+  /** Whether a second stream runs, the stored settings know better than a window's copy. */
+  private store(settings: GoLiveSettingsRecord) {
+    const stored = this.streaming.views.customDestinations;
+    const customDestinations = [
+      ...withoutSecondStreams(settings.customDestinations),
+      ...stored.filter(({ dualStream }) => dualStream),
+    ];
+    this.streamSettingsService.setGoLiveSettings(
+      structuredClone({ ...settings, customDestinations }),
+    );
+  }
+}
