@@ -57,4 +57,5 @@ export const components = {
   SourceProperties: () => import('views/windows/source-properties/SourceProperties'),
   SourcePropertiesDeprecated: () => import('views/windows/source-properties/SourceProperties'),
   SourceShowcase: () => import('views/windows/showcase/SourcesShowcase'),
+  StreamScheduler: () => import('views/pages/stream-scheduler/StreamScheduler'),
 } satisfies Record<string, () => Promise<{ default: ComponentType<never> }>>;
