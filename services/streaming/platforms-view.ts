@@ -12,7 +12,7 @@ import { applyCommonFields, getCommonFields, type PlatformSettingsMap } from './
 import { OutputStatesView } from './output-states-view';
 
 /** These belong to one broadcast: the next one starts without them. */
-const broadcastFields = ['broadcastId', 'thumbnail', 'liveVideoId'];
+const broadcastFields = ['broadcastId', 'thumbnail', 'scheduledStartTime', 'liveVideoId'];
 
 /** The first of them that has a game names the stream's. */
 const platformsWithGame = ['twitch', 'facebook', 'trovo'] as const;

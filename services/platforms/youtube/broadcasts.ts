@@ -54,6 +54,9 @@ export function describeChangedBroadcast(
     snippet: wanted.snippet,
     contentDetails: {
       ...wanted.contentDetails,
+      // The calendar's form has neither.
+      enableAutoStart: settings.enableAutoStart ?? enableAutoStart,
+      enableAutoStop: settings.enableAutoStop ?? current.enableAutoStop,
       ...(isLive && { enableAutoStart, projection, latencyPreference }),
       enableEmbed: current.enableEmbed,
       recordFromStart: current.recordFromStart,

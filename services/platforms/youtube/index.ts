@@ -9,7 +9,13 @@ import type {
 import type { UsageStatisticsService } from 'services/usage-statistics';
 import type { CanvasDisplay } from 'services/video/canvas-display';
 import { openExternal } from 'shell/client/external';
-import { authorizedHeaders, describeFailure, jfetch, sendRequest } from 'util/requests';
+import {
+  authorizedHeaders,
+  describeFailure,
+  jfetch,
+  sendRequest,
+  warnOfFailure,
+} from 'util/requests';
 import { sleep } from 'util/time';
 import { forThisAccount } from '../account-requests';
 import { readFailure, required, toCount } from '../answers';
@@ -301,11 +307,15 @@ export class YoutubeService
     this.forgetVerticalStream();
   }
 
-  scheduleStream(scheduledStartTime: number, settings: YoutubeSettings) {
+  async scheduleStream(scheduledStartTime: number, settings: YoutubeSettings) {
     const scheduled = { ...settings, scheduledStartTime };
-    return settings.broadcastId
-      ? this.updateBroadcast(settings.broadcastId, scheduled)
-      : this.createBroadcast(scheduled);
+    if (settings.broadcastId) return this.updateBroadcast(settings.broadcastId, scheduled);
+    const broadcast = await this.createBroadcast(scheduled);
+    // The broadcast exists: after a failure the user would schedule it a second time.
+    await this.updateCategory(broadcast.id!, settings.categoryId).catch(failure =>
+      warnOfFailure('A scheduled broadcast did not get its category', failure),
+    );
+    return broadcast;
   }
 
   async createBroadcast(settings: YoutubeSettings) {
