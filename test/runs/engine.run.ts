@@ -168,7 +168,9 @@ test('one scene is recorded, streamed and kept as a replay at the same time', as
     expect(found.length, `length of ${name}`).toBeGreaterThan(seconds - 0.5);
     expect(found.length, `length of ${name}`).toBeLessThan(seconds + 6);
     const missing = Math.abs(found.frames - found.length * frameRate);
-    expect(missing, `frames of ${name}`).toBeLessThan(frameRate);
+    // A busy machine loses frames, but none that the engine doesn't own up to.
+    const counted = Global.laggedFrames + context.skippedFrames;
+    expect(missing, `frames of ${name}`).toBeLessThan(frameRate + counted);
     expect(await findWrongColors(path), name).toEqual([]);
   }
   expect(readdirSync(folder).filter(name => name.endsWith('.mkv'))).toHaveLength(2);

@@ -2,11 +2,15 @@ import { type ChildProcessByStdio, spawn } from 'node:child_process';
 import type { Readable, Writable } from 'node:stream';
 import type { EngineTime } from 'engine/process/parts';
 import type { AudioTrackSettings } from 'engine/protocol';
+import { settlesWithin, within } from 'util/time';
 import { fileGone, isGone } from './disk-watch';
 import { blockHeader, matroskaHeader } from './matroska-writer';
 import { addIndex } from './mp4';
 import { type Packet, type PacketFormat, pictureTrack } from './packets';
 import { code, diskFull, diskSilent, type Failure, reasonOfEnd } from './signals';
+
+/** The index of many hours takes a slow disk a while; the file plays at every moment of it. */
+const patiencesForIndex = 10;
 
 interface Format {
   extension: string;
@@ -132,14 +136,16 @@ export class MediaFile {
 
   /** Completes the file, and tells what went wrong. */
   async end(): Promise<Failure | null> {
-    const { path, format, warn } = this.options;
+    const { path, format, warn, patienceMs } = this.options;
     this.movedAt = performance.now();
     this.command.stdin.end();
     const failure = await this.closed;
     if (failure === diskSilent) return failure;
-    if (await isGone(path)) return fileGone(path);
+    const gone = isGone(path);
+    if (!(await settlesWithin(patienceMs, gone))) return diskSilent;
+    if (await gone) return fileGone(path);
     if (!failure && format.isFragmented) {
-      await addIndex(path).catch(error =>
+      await within(patienceMs * patiencesForIndex, addIndex(path)).catch(error =>
         warn(`${path} plays, but will be slow to open: ${error}`),
       );
     }

@@ -4,8 +4,6 @@ import type { EngineTime } from '../parts';
 import { toEngineTime } from './browser-time';
 import { Resampler } from './resampler';
 
-/** A recording that doesn't begin must not hold up the others for longer. */
-const longestStartMs = 10_000;
 /** Nobody serves this address: requests to it are answered here. Only such origins may record. */
 const captureAddress = 'http://localhost/';
 const capturePage = Buffer.from('<title>Sound</title>').toString('base64');
@@ -103,8 +101,13 @@ export class PageSounds {
   /**
    * Lasts wherever the page goes, until the returned function is called. The page must still be blank:
    * one that has a script could learn the title, keep it, and be recorded in place of later ones.
+   * A recording that doesn't begin holds up the others for `longestStartMs`.
    */
-  async record(page: BrowserPage, listener: SoundListener): Promise<() => void> {
+  async record(
+    page: BrowserPage,
+    listener: SoundListener,
+    longestStartMs: number,
+  ): Promise<() => void> {
     const id = String(++this.lastId);
     const stop = () => {
       this.recordings.delete(id);

@@ -5,6 +5,7 @@ import type { EngineTime } from '../parts';
 import { toEngineTime } from './browser-time';
 import type { PageBrowser } from './page-browser';
 import { PageInput } from './page-input';
+import type { SoundListener } from './page-sounds';
 
 export interface WebPageOptions {
   address: string;
@@ -30,7 +31,11 @@ export interface WebPageEvents {
  */
 const quietMs = 250;
 
-const mostTries = 2;
+/**
+ * How long each try to record a page's sound may take. The browser gets the processors last: beside a
+ * game that takes them all it needs the long one, and a page that loads without stays mute.
+ */
+const recordingTriesMs = [10_000, 60_000];
 
 /** One page in the headless browser, seen through pictures of it. */
 export class WebPage {
@@ -148,19 +153,24 @@ export class WebPage {
 
   private async record(page: BrowserPage) {
     const { sounds } = await this.browser.get();
-    for (let tries = 1; tries <= mostTries && !this.isClosed; tries++) {
+    if (this.isClosed) return;
+    const listener: SoundListener = {
+      onSamples: (samples, time) => this.events.onSamples(samples, time),
+      // Only a blank page can be recorded: it begins anew.
+      onLost: () => this.end('What records its sound has ended'),
+    };
+    let failure = '';
+    for (const longestStartMs of recordingTriesMs) {
       try {
-        this.stopRecording = await sounds.record(page, {
-          onSamples: (samples, time) => this.events.onSamples(samples, time),
-          // Only a blank page can be recorded: it begins anew.
-          onLost: () => this.end('What records its sound has ended'),
-        });
+        this.stopRecording = await sounds.record(page, listener, longestStartMs);
         if (this.isClosed) this.stopRecording();
         return;
       } catch (error) {
-        if (tries === mostTries && !this.isClosed) this.events.onSilence((error as Error).message);
+        if (this.isClosed) return;
+        failure = (error as Error).message;
       }
     }
+    this.events.onSilence(failure);
   }
 
   private async setSize(page: BrowserPage) {
