@@ -61,4 +61,4 @@ async function run() {
   }
 }
 
-export default { name: 'preview', goal: 67, unit: 'ms', run };
+export default { name: 'preview', goal: 33, unit: 'ms', run };

@@ -34,4 +34,4 @@ async function run() {
   }
 }
 
-export default { name: 'scene', goal: 1500, unit: 'ms', run };
+export default { name: 'scene', goal: 500, unit: 'ms', run };

@@ -77,4 +77,4 @@ async function run() {
   }
 }
 
-export default { name: 'state', goal: 100_000, unit: 'records a second', run };
+export default { name: 'state', goal: 200_000, unit: 'records a second', run };
