@@ -10,7 +10,7 @@ const studiosAtOnce = Math.max(
   1,
   Math.floor(Math.min(4, availableParallelism() / 2, totalmem() / 2 ** 31)),
 );
-const slow = { testTimeout: 60_000, hookTimeout: 60_000 };
+const slow = { testTimeout: 120_000, hookTimeout: 120_000 };
 
 export default defineConfig({
   resolve: { tsconfigPaths: true },

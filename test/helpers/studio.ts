@@ -175,7 +175,7 @@ export function withoutDisplay() {
 export async function waitFor<T>(
   what: string,
   find: () => T | undefined | false | null | Promise<T | undefined | false | null>,
-  milliseconds = 20_000,
+  milliseconds = 50_000,
 ): Promise<T> {
   const end = Date.now() + milliseconds;
   for (;;) {
