@@ -1,0 +1,83 @@
+import { $t } from 'services/i18n';
+import type { PlatformName } from 'services/platforms/platform-names';
+import { getChangedParams } from 'util/records';
+import { SwitchInput } from 'views/shared/inputs';
+import styles from './GoLive.module.css';
+import { useGoLiveSettings } from './go-live-settings-module';
+import { platformForms } from './platforms';
+import { CommonPlatformFields } from './platforms/CommonPlatformFields';
+import { Section } from './Section';
+
+function AdvancedSettingsSwitch() {
+  const { lifecycle, isLoading, isAdvancedMode, switchAdvancedMode } = useGoLiveSettings();
+  if (lifecycle !== 'prepopulate' && lifecycle !== 'waitForNewSettings') return null;
+  return (
+    <SwitchInput
+      name="advancedMode"
+      label={$t('Additional Settings')}
+      layout="horizontal"
+      className={styles.advancedSwitch}
+      value={isAdvancedMode}
+      onChange={switchAdvancedMode}
+      debounce={200}
+      disabled={isLoading}
+    />
+  );
+}
+
+function CommonSection() {
+  const settings = useGoLiveSettings();
+  const shown = settings.commonFields;
+  return (
+    <Section title={$t('Common Stream Settings')} isSimpleMode={!settings.isAdvancedMode}>
+      <CommonPlatformFields
+        value={shown}
+        onChange={fields =>
+          settings.updateCommonFields({
+            ...settings.commonFields,
+            ...getChangedParams(shown, fields),
+          })
+        }
+        descriptionIsRequired={settings.platformsWithoutCustomFields.includes('facebook')}
+      />
+    </Section>
+  );
+}
+
+function PlatformSection({ platform }: { platform: PlatformName }) {
+  const settings = useGoLiveSettings();
+  const { isAdvancedMode, hasCommonFields } = settings;
+  const shown = settings.platforms[platform]!;
+  const PlatformForm = platformForms[platform];
+  const sharedLayout = isAdvancedMode ? 'multiplatformAdvanced' : 'multiplatformSimple';
+  return (
+    <Section
+      title={$t('%{platform} Settings', { platform: settings.getPlatformDisplayName(platform) })}
+      isSimpleMode={!isAdvancedMode}
+    >
+      <PlatformForm
+        value={shown}
+        // The rest of the entry may be older than the record.
+        onChange={entry => settings.updatePlatform(platform, getChangedParams(shown, entry))}
+        layoutMode={hasCommonFields ? sharedLayout : 'singlePlatform'}
+        enabledPlatformsCount={settings.enabledPlatforms.length}
+        isUpdateMode={settings.isUpdateMode}
+      />
+    </Section>
+  );
+}
+
+/** The fields that the platforms share, and the form of each one that is on. */
+export function PlatformSettings() {
+  const { error, isLoading, hasCommonFields, enabledPlatforms } = useGoLiveSettings();
+  if (error || isLoading) return null;
+  return (
+    <>
+      {hasCommonFields && <AdvancedSettingsSwitch />}
+      {hasCommonFields && <CommonSection />}
+      {enabledPlatforms.map(platform => (
+        <PlatformSection key={platform} platform={platform} />
+      ))}
+    </>
+  );
+}

@@ -1,0 +1,120 @@
+import type { FormInstance } from 'antd';
+import type { PlatformName } from 'services/platforms';
+import { startPlatforms } from 'services/platforms/platforms.fixture';
+import { eventually } from 'test/helpers/eventually';
+import { expect, test, vi } from 'vitest';
+
+const destination = { name: 'Mine', url: 'rtmp://own.example/live/', enabled: false };
+
+/** A window over the real services. Only Twitch is on, and each platform has a title. */
+async function openWindow(queryParams = {}) {
+  const studio = await startPlatforms('twitch', 'facebook', 'tiktok', 'youtube');
+  const { ModuleInstance } = await import('views/store/module');
+  const { GoLiveSettingsModule } = await import('./go-live-settings-module');
+  const { Services } = await import('views/services');
+  Services.WindowsService.state.child.queryParams = queryParams;
+  studio.streamSettings.setGoLiveSettings({ customDestinations: [destination, destination] });
+  const validateFields = vi.fn(async () => {});
+  const toasts = { info: vi.fn(), error: vi.fn(), success: vi.fn() };
+  const form = { validateFields } as unknown as FormInstance;
+  const instance = new ModuleInstance(GoLiveSettingsModule, [form, false, toasts]);
+  const settings = instance.exposed;
+  const loaded = () => eventually(() => expect(settings.isLoading).toBe(false));
+  instance.start();
+  await loaded();
+  return {
+    ...studio,
+    ...{ settings, validateFields, toasts, loaded },
+    close: () => instance.stop(),
+    switchTo(...platforms: PlatformName[]) {
+      settings.switchPlatforms(platforms);
+      return loaded();
+    },
+    readTitles: () => settings.enabledPlatforms.map(name => settings.platforms[name]?.title),
+  };
+}
+
+test('what was entered outlasts the answers of the platforms, and reaches one that comes later', async () => {
+  const { settings, switchTo, readTitles } = await openWindow({
+    youtube: { broadcastId: 'planned', privacyStatus: 'private' },
+  });
+  await switchTo('twitch', 'youtube');
+  settings.updateCommonFields({ title: 'Ours', description: 'About it' });
+  settings.updatePlatform('twitch', { game: 'Chess' });
+  const loading = switchTo('facebook', 'twitch', 'youtube');
+  settings.updatePlatform('youtube', { broadcastId: 'chosen' } as object);
+  settings.switchCustomDestination(1, true);
+  await loading;
+
+  expect(readTitles()).toEqual(['Ours', 'Ours', 'Ours']);
+  expect(settings.platforms).toMatchObject({
+    facebook: { description: 'About it' },
+    twitch: { game: 'Chess' },
+    youtube: { broadcastId: 'chosen', privacyStatus: 'private' },
+  });
+  expect(settings.enabledDestinations).toEqual([1]);
+  expect(settings.tweetText).toMatch(/^Ours /);
+});
+
+test('a platform keeps its own title for as long as advanced mode is on', async () => {
+  const { settings, switchTo, readTitles } = await openWindow();
+  await switchTo('twitch', 'youtube');
+  settings.switchAdvancedMode(true);
+  settings.updatePlatform('twitch', { useCustomFields: true, title: 'Own' });
+  settings.updateCommonFields({ title: 'Ours' });
+  expect(readTitles()).toEqual(['Own', 'Ours']);
+  await switchTo('twitch', 'youtube');
+  expect(readTitles()).toEqual(['Own', 'Ours']);
+
+  settings.switchAdvancedMode(false);
+  expect(readTitles()).toEqual(['Ours', 'Ours']);
+  await switchTo('twitch', 'youtube');
+  expect(readTitles()).toEqual(['Ours', 'Ours']);
+});
+
+test('the primary chat follows where there is only one to choose', async () => {
+  const { switchTo, user } = await openWindow();
+  const steps: [PlatformName[], PlatformName][] = [
+    [['youtube'], 'youtube'],
+    [['facebook', 'tiktok'], 'facebook'],
+    [['tiktok', 'twitch', 'youtube'], 'facebook'],
+    [['twitch', 'youtube'], 'facebook'],
+    [['tiktok'], 'tiktok'],
+  ];
+  for (const [platforms, primary] of steps) {
+    await switchTo(...platforms);
+    expect(user.state.auth?.primaryPlatform, `${platforms}`).toBe(primary);
+  }
+});
+
+test('quick clicks on several cards are all kept, also by a window that closes', async () => {
+  const { settings, streaming, close } = await openWindow();
+  const { clicks } = settings;
+  clicks.togglePlatform('twitch', false);
+  expect(clicks.enabledPlatforms).toEqual(['twitch']);
+  clicks.togglePlatform('youtube', true);
+  clicks.toggleDestination(0, true);
+  clicks.togglePlatform('twitch', false);
+  clicks.toggleDestination(1, true);
+  expect(settings.enabledPlatforms).toEqual(['twitch']);
+
+  close();
+  await eventually(() => expect(streaming.views.enabledPlatforms).toEqual(['youtube']));
+  expect(streaming.views.customDestinations.map(({ enabled }) => enabled)).toEqual([true, true]);
+});
+
+test('an invalid form sends nothing', async () => {
+  const { settings, streaming, validateFields, toasts } = await openWindow();
+  const calls = [vi.spyOn(streaming, 'goLive'), vi.spyOn(streaming, 'updateStreamSettings')];
+  validateFields.mockRejectedValue({ errorFields: [{}] });
+  await settings.goLive();
+  await settings.updateStream();
+  for (const call of calls) expect(call).not.toHaveBeenCalled();
+  expect(toasts.error).toHaveBeenCalledWith('Invalid settings. Please check the form');
+});
+
+test('a window whose information is wiped fetches it again', async () => {
+  const { settings, streaming } = await openWindow();
+  streaming.resetInfo();
+  await eventually(() => expect(settings.lifecycle).toBe('waitForNewSettings'));
+});

@@ -1,0 +1,162 @@
+import { App, type FormInstance } from 'antd';
+import { $t } from 'services/i18n';
+import type { PlatformName } from 'services/platforms/platform-names';
+import type { GoLiveSettingsRecord } from 'services/settings/streaming/records';
+import type { CanvasDisplay } from 'services/video/canvas-display';
+import { Services } from 'views/services';
+import { isFormValid, useForm } from 'views/shared/inputs/Form';
+import { injectChild, injectState, injectWatch, useModule } from 'views/store';
+import { DestinationClicks } from './destination-clicks';
+import { GoLiveSettingsState, type PlatformPatches } from './go-live-settings-state';
+
+export type Toasts = Record<
+  'info' | 'error' | 'success',
+  (text: string, seconds?: number) => unknown
+>;
+
+/** What the Go Live window and the Update Stream Info window do with their settings. */
+export class GoLiveSettingsModule {
+  state = injectState(GoLiveSettingsState);
+  clicks: DestinationClicks = injectChild(DestinationClicks, this);
+
+  private lastPrepopulate = 0;
+  private isClosed = false;
+
+  constructor(
+    readonly form: FormInstance,
+    readonly isUpdateMode: boolean,
+    private toasts: Toasts,
+  ) {}
+
+  async init() {
+    const options = Services.WindowsService.state.child.queryParams;
+    if (options && Object.keys(options).length > 0) {
+      this.state.setPrepopulateOptions(options as PlatformPatches);
+    }
+    if (this.isUpdateMode) Services.StreamingService.actions.resetError();
+    Services.TikTokService.actions.handleApplyPrompt();
+    // A stream that stops takes its information along: the window would wait for it for ever.
+    injectWatch(
+      () => this.state.lifecycle === 'empty' && !this.state.error,
+      isWiped => isWiped && !this.state.needPrepopulate && this.prepopulate(),
+    );
+    // Asking the platforms would wipe the checklist and the error that the window was opened for.
+    if (this.hasChecklistToShow) this.state.setNeedPrepopulate(false);
+    else await this.prepopulate();
+  }
+
+  destroy() {
+    this.isClosed = true;
+    this.clicks.apply();
+  }
+
+  async prepopulate() {
+    if (this.isClosed) return;
+    const { state } = this;
+    const own = ++this.lastPrepopulate;
+    state.setNeedPrepopulate(true);
+    await Services.StreamingService.actions.return.prepopulateInfo();
+    if (own !== this.lastPrepopulate) return;
+    state.updateFetchedPlatforms(state.savedSettings.platforms);
+    state.updateSettings({
+      optimizedProfile: undefined,
+      tweetText: state.getTweetText(state.commonFields.title),
+      needPrepopulate: false,
+    });
+  }
+
+  save(settings: GoLiveSettingsRecord = this.state.record) {
+    Services.StreamSettingsService.actions.setGoLiveSettings(settings);
+  }
+
+  switchPlatforms(enabledPlatforms: PlatformName[]) {
+    this.state.switchPlatforms(enabledPlatforms);
+    const enabled = this.state.enabledPlatforms;
+    const withChat = enabled.length > 1 ? enabled.filter(name => name !== 'tiktok') : enabled;
+    if (withChat.length === 1) this.setPrimaryChat(withChat[0]);
+    this.save();
+    void this.prepopulate();
+  }
+
+  switchCustomDestination(destInd: number, enabled: boolean) {
+    this.state.switchCustomDestination(destInd, enabled);
+    this.save();
+  }
+
+  updatePlatformDisplayAndSaveSettings(platform: PlatformName, display: CanvasDisplay | 'both') {
+    this.state.updatePlatform(platform, { display });
+    this.save();
+  }
+
+  updateCustomDestinationDisplayAndSaveSettings(destId: number, display: CanvasDisplay) {
+    this.state.updateCustomDestinationDisplay(destId, display);
+    this.save();
+  }
+
+  /** Their positions among the custom destinations. */
+  get enabledDestinations() {
+    return this.state.customDestinations.flatMap(({ enabled }, index) => (enabled ? [index] : []));
+  }
+
+  get primaryChat(): PlatformName | undefined {
+    const enabled = this.state.enabledPlatforms;
+    return enabled.find(platform => this.state.isPrimaryPlatform(platform)) ?? enabled[0];
+  }
+
+  setPrimaryChat(platform: PlatformName) {
+    Services.UserService.actions.setPrimaryPlatform(platform);
+  }
+
+  get hasMultiplePlatforms() {
+    return this.state.enabledPlatforms.length > 1;
+  }
+
+  get recommendedColorSpaceWarnings() {
+    return Services.SettingsService.views.recommendedColorSpaceWarnings;
+  }
+
+  getCanStreamDualOutput() {
+    return this.state.getCanStreamDualOutput();
+  }
+
+  async validate() {
+    const { TikTokService } = Services;
+    if (this.state.isEnabled('tiktok') && (TikTokService.neverApplied || TikTokService.denied)) {
+      const text = $t("Couldn't confirm TikTok Live Access. Apply for Live Permissions below");
+      this.toasts.info(text, 2);
+    }
+    const isValid = await isFormValid(this.form);
+    if (!isValid) this.toasts.error($t('Invalid settings. Please check the form'));
+    return isValid;
+  }
+
+  async goLive() {
+    if (await this.validate()) Services.StreamingService.actions.goLive(this.state.record);
+  }
+
+  async updateStream() {
+    if (await this.validate()) await this.sendUpdate(this.state.record);
+  }
+
+  async sendUpdate(settings: GoLiveSettingsRecord) {
+    const isUpdated = await Services.StreamingService.actions.return.updateStreamSettings(settings);
+    if (isUpdated) this.toasts.success($t('Successfully updated'));
+  }
+
+  private get hasChecklistToShow() {
+    const { state } = this;
+    if (this.isUpdateMode) return false;
+    if (state.lifecycle === 'live') return state.error !== null;
+    return state.lifecycle === 'runChecklist' && (state.error !== null || state.hasPendingChecks());
+  }
+}
+
+/** For the root view of a window: creates its module. */
+export function useGoLiveSettingsRoot({ isUpdateMode = false } = {}) {
+  const form = useForm();
+  const { message } = App.useApp();
+  return useModule(GoLiveSettingsModule, [form, isUpdateMode, message]);
+}
+
+/** The module that the window's root view has created. */
+export const useGoLiveSettings = () => useModule(GoLiveSettingsModule);

@@ -1,0 +1,173 @@
+import type { PlatformName } from 'services/platforms/platform-names';
+import type {
+  CustomDestinationRecord,
+  GoLiveSettingsRecord,
+  PlatformGoLiveSettings,
+} from 'services/settings/streaming/records';
+import type { PlatformSettingsMap } from 'services/streaming/common-fields';
+import { StreamInfoView } from 'services/streaming/stream-info-view';
+import type { CanvasDisplay } from 'services/video/canvas-display';
+import { getChangedParams } from 'util/records';
+import { Services } from 'views/services';
+
+export type PlatformPatches = Partial<Record<PlatformName, Partial<PlatformGoLiveSettings>>>;
+
+const commonFieldNames = ['title', 'description'] as const;
+
+export type CommonFields = Record<(typeof commonFieldNames)[number], string>;
+
+export interface GoLiveWindowRecord extends GoLiveSettingsRecord {
+  /** The text of the post on X. */
+  tweetText: string;
+  /** Until the answers of the platforms are in the record. */
+  needPrepopulate: boolean;
+  /** What the window was opened with, such as a scheduled broadcast. */
+  prepopulateOptions?: PlatformPatches;
+}
+
+/** The settings that one window edits. Every answer of the view is about them. */
+export class GoLiveSettingsState extends StreamInfoView<GoLiveWindowRecord> {
+  /** What the user has entered here. It outlasts every later answer of the platforms. */
+  private edits: PlatformPatches = {};
+  private commonEdits: Partial<CommonFields> = {};
+
+  constructor() {
+    super({
+      optimizedProfile: undefined,
+      tweetText: '',
+      needPrepopulate: true,
+      prepopulateOptions: undefined,
+      ...Services.StreamingService.views.savedSettings,
+    });
+  }
+
+  override get streamingState() {
+    return Services.StreamingService.state;
+  }
+
+  override get settings() {
+    return this.state;
+  }
+
+  /** A plain copy for the services. */
+  get record(): GoLiveSettingsRecord {
+    const { platforms, customDestinations, advancedMode, recording, optimizedProfile } = this.state;
+    return { platforms, customDestinations, advancedMode, recording, optimizedProfile };
+  }
+
+  override get isLoading() {
+    return this.state.needPrepopulate || super.isLoading;
+  }
+
+  /** Title and description are entered once, for all platforms. */
+  get hasCommonFields() {
+    return this.isMultiplatformMode || this.isDualOutputMode;
+  }
+
+  isEnabled(platform: PlatformName) {
+    return this.checkEnabled(platform);
+  }
+
+  getCanDualStream(platform: PlatformName) {
+    return this.supports('dualStream', [platform]);
+  }
+
+  getViewFromState(record: GoLiveSettingsRecord): StreamInfoView {
+    const view = new StreamInfoView(this.streamingState);
+    return Object.defineProperty(view, 'settings', { value: record });
+  }
+
+  updateSettings(patch: Partial<GoLiveWindowRecord>) {
+    const twitch = patch.platforms?.twitch;
+    if (twitch && 'isEnhancedBroadcasting' in twitch) {
+      Services.SettingsService.actions.setEnhancedBroadcasting(!!twitch.isEnhancedBroadcasting);
+    }
+    const platforms = this.applyCommonFields(patch.platforms ?? this.platforms);
+    Object.assign(this.state, patch, { platforms });
+  }
+
+  updatePlatform<Entry extends PlatformGoLiveSettings>(
+    platform: PlatformName,
+    patch: Partial<Entry>,
+  ) {
+    const entry = this.platforms[platform];
+    if (!entry) return;
+    this.edits[platform] = { ...this.edits[platform], ...getChangedParams(entry, patch) };
+    this.updateSettings({ platforms: { ...this.platforms, [platform]: { ...entry, ...patch } } });
+  }
+
+  /** Takes what the platforms have told, under what the window was opened with and has edited. */
+  updateFetchedPlatforms(fetched: PlatformSettingsMap) {
+    const platforms: PlatformSettingsMap = {};
+    for (const [platform, entry] of entriesOf(fetched)) {
+      const { enabled } = this.platforms[platform] ?? entry;
+      const options = this.state.prepopulateOptions?.[platform];
+      const edits = this.edits[platform];
+      const merged = { ...entry, enabled, ...options, ...edits };
+      const common = this.selectCommonFields(platform, merged, this.commonEdits);
+      platforms[platform] = { ...merged, ...common, ...edits };
+    }
+    this.updateSettings({ platforms });
+  }
+
+  switchPlatforms(enabledPlatforms: PlatformName[]) {
+    for (const platform of this.linkedPlatforms) {
+      this.updatePlatform(platform, { enabled: enabledPlatforms.includes(platform) });
+    }
+  }
+
+  switchCustomDestination(destInd: number, enabled: boolean) {
+    this.updateCustomDestination(destInd, { enabled });
+  }
+
+  updateCustomDestinationDisplay(destInd: number, display: CanvasDisplay) {
+    this.updateCustomDestination(destInd, { display });
+  }
+
+  switchAdvancedMode(enabled: boolean) {
+    this.updateSettings({ advancedMode: enabled });
+    if (!enabled) this.updateCommonFields(this.commonFields);
+  }
+
+  /** As a radio button it leaves only that display. */
+  toggleRecordingDisplay(display: CanvasDisplay, radioBtn = false) {
+    const { recording = [] } = this.state;
+    const others = radioBtn ? [] : recording.filter(other => other !== display);
+    const isOn = radioBtn || !recording.includes(display);
+    this.updateSettings({ recording: isOn ? [...others, display] : others });
+  }
+
+  updateCommonFields(fields: Partial<CommonFields>) {
+    Object.assign(this.commonEdits, fields);
+    const platforms = { ...this.platforms };
+    for (const [platform, entry] of entriesOf(platforms)) {
+      const common = this.selectCommonFields(platform, entry, fields);
+      for (const name of commonFieldNames) if (name in common) delete this.edits[platform]?.[name];
+      if (entry.enabled) platforms[platform] = { ...entry, ...common };
+    }
+    this.state.platforms = platforms;
+  }
+
+  /** Those that the platform has, unless it keeps its own. */
+  private selectCommonFields(
+    platform: PlatformName,
+    { useCustomFields }: PlatformGoLiveSettings,
+    fields: Partial<CommonFields>,
+  ): Partial<CommonFields> {
+    if (useCustomFields && this.isAdvancedMode) return {};
+    const names = commonFieldNames.filter(
+      name => name in fields && this.supports(name, [platform]),
+    );
+    return Object.fromEntries(names.map(name => [name, fields[name]]));
+  }
+
+  private updateCustomDestination(index: number, patch: Partial<CustomDestinationRecord>) {
+    const customDestinations = this.customDestinations.map((destination, position) =>
+      position === index ? { ...destination, ...patch } : destination,
+    );
+    this.updateSettings({ customDestinations });
+  }
+}
+
+const entriesOf = (platforms: PlatformSettingsMap) =>
+  Object.entries(platforms) as [PlatformName, PlatformGoLiveSettings][];
