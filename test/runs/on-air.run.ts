@@ -1,8 +1,8 @@
 import { readdirSync, readFileSync } from 'node:fs';
 import { join } from 'node:path';
 import { type PrivateDisplay, startDisplay } from 'test/helpers/display';
+import { expectExampleScene } from 'test/helpers/example-film';
 import { showExampleScene } from 'test/helpers/example-scene';
-import { inspectFilm, readPicture } from 'test/helpers/film';
 import { makeFolder } from 'test/helpers/folder';
 import { Preview } from 'test/helpers/preview';
 import { RunningStudio, waitFor } from 'test/helpers/studio';
@@ -79,18 +79,6 @@ async function isDisplayAsleep() {
   return state === saver.State.On;
 }
 
-/** The file plays, and shows the example scene. Gives its length. */
-async function expectScene(path: string) {
-  const film = await inspectFilm(path);
-  expect(film, path).toMatchObject({ codecs: ['h264', 'aac'], size: Object.values(output) });
-  const colorAt = await readPicture(path, 0.5);
-  const isNear = (x: number, y: number, color: number[]) =>
-    colorAt(x, y).every((value, channel) => Math.abs(value - color[channel]) < 12);
-  expect(isNear(130, 130, [42, 70, 112]), `the background in ${path}`).toBe(true);
-  expect(isNear(340, 312, [22, 41, 62]), `the card in ${path}`).toBe(true);
-  return film.length;
-}
-
 async function startStudio(folder?: string) {
   studio = new RunningStudio({ environment: display.environment, folder });
   await Preview.find(studio);
@@ -144,7 +132,7 @@ test('stream, recording and replay buffer run together, and keep the display awa
     readdirSync(videos).find(name => name.startsWith('Clip')),
   );
   await reaches({ replayBufferStatus: 'running' });
-  expect(await expectScene(join(videos, replay))).toBeGreaterThan(2);
+  expect(await expectExampleScene(join(videos, replay))).toBeGreaterThan(2);
 });
 
 test('a lost server leaves the recording running, and gets the stream when it is back', async () => {
@@ -178,7 +166,7 @@ test('the end of the stream ends all; each file of the recording has its own mar
   await expect.poll(readHistory, patiently).toHaveLength(2);
   await call('MarkersService', 'flush');
   const files = await readHistory();
-  const [firstLength] = await Promise.all(files.map(expectScene));
+  const [firstLength] = await Promise.all(files.map(expectExampleScene));
   const [first, second] = files.map(readMarkers);
   expect([...first, ...second].map(({ label }) => label)).toEqual(['"Marker 1"', '"Marker 2"']);
   expect(first[0].second).toBeGreaterThanOrEqual(Math.floor(before));
@@ -187,7 +175,7 @@ test('the end of the stream ends all; each file of the recording has its own mar
 
   const streamed = await server.recordings(key);
   expect(streamed).toHaveLength(2);
-  await Promise.all(streamed.map(expectScene));
+  await Promise.all(streamed.map(expectExampleScene));
 });
 
 test('closing the studio leaves a playable recording, its markers and its history entry', async () => {
@@ -203,6 +191,6 @@ test('closing the studio leaves a playable recording, its markers and its histor
 
   await startStudio(studio.folder);
   const [, , last] = await readHistory();
-  expect(await expectScene(last)).toBeGreaterThan(1.5);
+  expect(await expectExampleScene(last)).toBeGreaterThan(1.5);
   expect(readMarkers(last)).toMatchObject([{ label: '"Marker 3"' }]);
 });

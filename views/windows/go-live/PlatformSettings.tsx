@@ -8,6 +8,15 @@ import { platformForms } from './platforms';
 import { CommonPlatformFields } from './platforms/CommonPlatformFields';
 import { Section } from './Section';
 
+/** A form reports its whole value, whose other fields may be older than the record. */
+function onlyChanges<T extends object>(shown: T, apply: (changes: Partial<T>) => void) {
+  let last = shown;
+  return (value: T) => {
+    apply(getChangedParams(last, value));
+    last = value;
+  };
+}
+
 function AdvancedSettingsSwitch() {
   const { lifecycle, isLoading, isAdvancedMode, switchAdvancedMode } = useGoLiveSettings();
   if (lifecycle !== 'prepopulate' && lifecycle !== 'waitForNewSettings') return null;
@@ -32,12 +41,9 @@ function CommonSection() {
     <Section title={$t('Common Stream Settings')} isSimpleMode={!settings.isAdvancedMode}>
       <CommonPlatformFields
         value={shown}
-        onChange={fields =>
-          settings.updateCommonFields({
-            ...settings.commonFields,
-            ...getChangedParams(shown, fields),
-          })
-        }
+        onChange={onlyChanges(shown, changes =>
+          settings.updateCommonFields({ ...settings.commonFields, ...changes }),
+        )}
         descriptionIsRequired={settings.platformsWithoutCustomFields.includes('facebook')}
       />
     </Section>
@@ -57,8 +63,7 @@ function PlatformSection({ platform }: { platform: PlatformName }) {
     >
       <PlatformForm
         value={shown}
-        // The rest of the entry may be older than the record.
-        onChange={entry => settings.updatePlatform(platform, getChangedParams(shown, entry))}
+        onChange={onlyChanges(shown, changes => settings.updatePlatform(platform, changes))}
         layoutMode={hasCommonFields ? sharedLayout : 'singlePlatform'}
         enabledPlatformsCount={settings.enabledPlatforms.length}
         isUpdateMode={settings.isUpdateMode}

@@ -1,5 +1,5 @@
 import { Button } from 'antd';
-import { type ComponentProps, useEffect } from 'react';
+import { useEffect } from 'react';
 import { getAddress } from 'services/hosts/addresses';
 import { $t } from 'services/i18n';
 import { ENotificationType } from 'services/notifications/records';
@@ -10,6 +10,7 @@ import { Services } from 'views/services';
 import { Translate } from 'views/shared/Translate';
 import { useGoLiveSettings } from './go-live-settings-module';
 import { MessageLayout } from './MessageLayout';
+import { TextLink } from './platforms/TextLink';
 
 interface ErrorProps {
   error: StreamErrorRecord;
@@ -21,10 +22,6 @@ interface PlatformProps {
 
 /** These answer so when their login is no good any more. */
 const lostLogin = { platforms: ['twitch', 'trovo', 'tiktok'], statuses: [401, 500] };
-
-const Link = (props: ComponentProps<'button'>) => (
-  <button type="button" className="link" {...props} />
-);
 
 const closeWindow = () => Services.WindowsService.actions.closeChildWindow();
 
@@ -66,7 +63,7 @@ export function RemergeError({ platform }: PlatformProps) {
               names,
             )}
       </p>
-      <Link onClick={unlink}>{$t('Unlink here')}</Link>
+      <TextLink onClick={unlink}>{$t('Unlink here')}</TextLink>
     </MessageLayout>
   );
 }
@@ -87,8 +84,8 @@ export function PlatformRequestError(props: ErrorProps & PlatformProps & { messa
     >
       <p>
         <Translate message={$t('prepopulateStreamSettingsError')}>
-          <Link slot="fetchAgainLink" onClick={() => settings.prepopulate()} />
-          <Link slot="justGoLiveLink" onClick={justGoLive} />
+          <TextLink slot="fetchAgainLink" onClick={() => settings.prepopulate()} />
+          <TextLink slot="justGoLiveLink" onClick={justGoLive} />
         </Translate>
       </p>
     </MessageLayout>
@@ -119,8 +116,8 @@ export function SettingsUpdateError({ error, platform }: ErrorProps & PlatformPr
     >
       <p>
         <Translate message={$t('updateStreamSettingsError')}>
-          <Link slot="tryAgainLink" onClick={tryAgain} />
-          <Link slot="justGoLiveLink" onClick={skipSettingsUpdateAndGoLive} />
+          <TextLink slot="tryAgainLink" onClick={tryAgain} />
+          <TextLink slot="justGoLiveLink" onClick={skipSettingsUpdateAndGoLive} />
         </Translate>
       </p>
     </MessageLayout>
@@ -178,7 +175,7 @@ export function MultistreamError({ error }: ErrorProps) {
 
 export function KickStreamKeySteps({ error }: ErrorProps) {
   const address = getAddress('kickDashboard', '/channel/stream');
-  const link = () => <Link onClick={() => openExternal(address)}>{address}</Link>;
+  const link = () => <TextLink onClick={() => openExternal(address)}>{address}</TextLink>;
   return (
     <MessageLayout type="info" error={error}>
       <p>

@@ -140,7 +140,10 @@ export class GoLiveSettingsModule {
 
   async sendUpdate(settings: GoLiveSettingsRecord) {
     const isUpdated = await Services.StreamingService.actions.return.updateStreamSettings(settings);
-    if (isUpdated) this.toasts.success($t('Successfully updated'));
+    if (!isUpdated) return;
+    this.toasts.success($t('Successfully updated'));
+    // After a second try without a stream, nothing else leads back to the settings.
+    if (this.state.lifecycle === 'runChecklist') await this.prepopulate();
   }
 
   private get hasChecklistToShow() {
