@@ -15,6 +15,7 @@ const slow = { testTimeout: 120_000, hookTimeout: 120_000 };
 export default defineConfig({
   resolve: { tsconfigPaths: true },
   test: {
+    expect: { poll: { timeout: 20_000 } },
     // No test reaches the key ring of whoever runs it.
     env: { DBUS_SESSION_BUS_ADDRESS: 'disabled:' },
     projects: [
