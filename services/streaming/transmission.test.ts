@@ -96,17 +96,20 @@ test('who only records cannot go live', async () => {
 async function startDualOutput() {
   const outputs = await startOutputs(() => [import('services/platforms/twitch')]);
   outputs.logIn('twitch', 'youtube');
-  for (const name of ['TwitchService', 'YoutubeService']) {
-    const platform = outputs.getService<TwitchService | YoutubeService>(name);
-    platform.streamTarget = { streamType: 'rtmp_custom', server: 'rtmp://host/live', key: name };
-    vi.spyOn(platform, 'afterGoLive').mockResolvedValue();
-  }
+  const handOutKeys = () => {
+    for (const name of ['TwitchService', 'YoutubeService']) {
+      const platform = outputs.getService<TwitchService | YoutubeService>(name);
+      platform.streamTarget = { streamType: 'rtmp_custom', server: 'rtmp://host/live', key: name };
+      vi.spyOn(platform, 'afterGoLive').mockResolvedValue();
+    }
+  };
+  handOutKeys();
   outputs.dualOutput.state.dualOutputMode = true;
   const entry = { enabled: true, useCustomFields: false };
   outputs.streamSettings.setGoLiveSettings({
     platforms: { twitch: entry, youtube: { ...entry, display: 'vertical' } },
   });
-  return outputs;
+  return { ...outputs, handOutKeys };
 }
 
 test('in dual output the vertical stream follows the horizontal one, and counts once', async () => {
@@ -144,7 +147,7 @@ test('in dual output the vertical stream follows the horizontal one, and counts 
 });
 
 test('in dual output a failure stops both streams, and leaves nothing for the next', async () => {
-  const { streaming, stream, takeOrders } = await startDualOutput();
+  const { streaming, stream, takeOrders, handOutKeys } = await startDualOutput();
   const failed = expect(streaming.finishStartStreaming()).rejects.toThrow();
   stream('stop', { code: -2 });
   expect(takeOrders().slice(-2)).toEqual([
@@ -153,6 +156,7 @@ test('in dual output a failure stops both streams, and leaves nothing for the ne
   ]);
   await vi.advanceTimersByTimeAsync(1000);
   await failed;
+  handOutKeys();
   void streaming.finishStartStreaming();
   stream('starting start');
   expect(takeOrders()).toEqual(['startStreaming horizontal', 'startStreaming vertical']);
