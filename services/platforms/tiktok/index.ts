@@ -295,7 +295,9 @@ export class TikTokService
   /** Server and key stand in the settings; the state's own `streamKey` stays empty. */
   async beforeGoLive(goLiveSettings: GoLiveSettingsRecord, display?: CanvasDisplay) {
     if (this.hasTestAccount && this.approved) return this.testBeforeGoLive(goLiveSettings);
-    const entry = this.getOwnSettings(goLiveSettings);
+    // Also a request that was merely cut off leaves this scope.
+    if (this.relog) await this.validatePlatform();
+    const entry = { ...this.getOwnSettings(goLiveSettings), liveScope: this.scope };
     const settings = this.approved ? { ...entry, ...(await this.createCredentials(entry)) } : entry;
     const { streamKey: key = '', serverUrl: server = '' } = settings;
     this.setStreamTarget({ streamType: 'rtmp_custom', key, server }, display);

@@ -1,0 +1,291 @@
+import type { StreamSettingsService } from 'services/settings/streaming';
+import type { WindowsService } from 'services/windows';
+import { eventually } from 'test/helpers/eventually';
+import type { Fault } from 'test/stand-ins/online-services';
+import { silenceLimit } from 'util/send-request';
+import { expect, test, vi } from 'vitest';
+import { type GoingLive, ownServer, startGoingLive } from './going-live.fixture';
+
+const newBroadcast = 'POST /youtube/v3/liveBroadcasts';
+const twitchUpdate = 'PATCH /helix/channels';
+
+/** Nobody waits for these. */
+const sideCalls = /\/(ping|log|facebook\/pages)$/;
+
+async function startWithAll() {
+  const others = ['youtube', 'facebook', 'trovo', 'tiktok', 'kick', 'twitter'] as const;
+  const studio = await startGoingLive('twitch', ...others);
+  studio.streamSettings.setGoLiveSettings(everywhere(studio));
+  await studio.streaming.prepopulateInfo();
+  return studio;
+}
+
+const everywhere = ({ choose, streaming }: GoingLive) =>
+  choose(
+    Object.fromEntries(streaming.views.linkedPlatforms.map(name => [name, {}])),
+    ownServer('own'),
+  );
+
+/** Whose keys they are, as the stand-in names them. */
+const owners = (addresses: string[]) =>
+  addresses.map(address => /\/(\w+-key|key-of-\w+)[^/]*$/.exec(address)?.[1] ?? address).sort();
+
+const allOwners = [
+  ...['facebook-key', 'key-of-own', 'kick-key', 'tiktok-key'],
+  ...['trovo-key', 'twitch-key', 'twitter-key', 'youtube-key'],
+];
+
+test.each<Fault>([500, 'cut', 'nothing'])(
+  'whichever request meets %s, the checklist ends and the next attempt works',
+  async fault => {
+    const studio = await startWithAll();
+    const { streaming, online } = studio;
+    vi.useFakeTimers({ toFake: ['setTimeout', 'clearTimeout'], shouldAdvanceTime: true });
+    const goEverywhere = async (after: string) => {
+      await streaming.goLive(everywhere(studio));
+      expect(streaming.state.info, after).toMatchObject({ lifecycle: 'live', error: null });
+      expect(owners(studio.reached()), after).toEqual(allOwners);
+      await studio.endStream();
+    };
+    // So that the relay has targets to delete.
+    await goEverywhere('the start');
+
+    // Each request that comes while an item of the checklist is pending belongs to that item.
+    const steps = new Map<string, string>();
+    const realFetch = fetch;
+    const watch = vi.spyOn(globalThis, 'fetch').mockImplementation((address, init) => {
+      const { checklist } = streaming.state.info;
+      const [item] = Object.entries(checklist).find(([, state]) => state === 'pending') ?? [];
+      const call = `${init?.method ?? 'GET'} ${new URL(String(address)).pathname}`;
+      if (item && item !== 'startVideoTransmission' && !sideCalls.test(call)) {
+        steps.set(call.replace(/\d+/g, '\\d+'), item);
+      }
+      return realFetch(address, init);
+    });
+    await goEverywhere('no fault');
+    watch.mockRestore();
+    expect(new Set(steps.values()).size).toBe(8);
+
+    for (const [call, item] of steps) {
+      const calls = new RegExp(`^${call}$`);
+      const before = online.requestsTo(calls).length;
+      const mend = online.fail(calls, fault);
+      let hasEnded = false;
+      const attempt = streaming.goLive(everywhere(studio)).finally(() => {
+        hasEnded = true;
+      });
+      if (fault === 'nothing') {
+        const hasArrived = () => online.requestsTo(calls).length > before;
+        while (!hasEnded && !hasArrived()) await new Promise(setImmediate);
+        vi.advanceTimersByTime(silenceLimit + 1000);
+      }
+      await attempt;
+      mend();
+      const { error, checklist } = streaming.state.info;
+      expect(checklist, call).toMatchObject({ [item]: 'failed' });
+      expect(streaming.views.hasPendingChecks(), call).toBe(false);
+      if (item === 'setupMultistream') expect(studio.reached(), call).toEqual([]);
+      else expect(error?.platform, call).toBe(item);
+      await studio.endStream();
+      await goEverywhere(call);
+    }
+  },
+  180_000,
+);
+
+test('after a failed step nothing goes to the target of an earlier stream', async () => {
+  const { streaming, online, choose, reached, endStream } = await startGoingLive(
+    'twitch',
+    'youtube',
+  );
+  for (const earlier of [{ twitch: {} }, { youtube: {} }]) {
+    await streaming.goLive(choose(earlier));
+    expect(reached()).toHaveLength(1);
+    await endStream();
+    online.fail(newBroadcast, 500, 1);
+    await streaming.goLive(choose({ youtube: { title: 'Typed' } }));
+    await expect(streaming.finishStartStreaming()).rejects.toThrow();
+    expect(reached()).toEqual([]);
+    expect(streaming.state.info).toMatchObject({
+      lifecycle: 'runChecklist',
+      error: { type: 'SETTINGS_UPDATE_FAILED', platform: 'youtube' },
+      checklist: { youtube: 'failed', startVideoTransmission: 'failed' },
+      settings: { platforms: { youtube: { title: 'Typed' } } },
+    });
+  }
+
+  // Beside another it is left out, also by updates: its broadcast is that of the last stream.
+  online.fail(newBroadcast, 500, 1);
+  await streaming.goLive(choose({ twitch: {}, youtube: {} }));
+  expect(owners(reached())).toEqual(['twitch-key']);
+  await streaming.updateStreamSettings(choose({ twitch: {}, youtube: { title: 'Later' } }));
+  expect(JSON.stringify([...online.youtube.broadcasts.values()])).not.toContain('Later');
+  expect(streaming.state.info).toMatchObject({ lifecycle: 'live', error: { platform: 'youtube' } });
+});
+
+test("a title that Twitch refuses doesn't keep the stream back, and is tried again while live", async () => {
+  const { streaming, online, choose, reached } = await startGoingLive('twitch');
+  online.fail(twitchUpdate, 500, 2);
+  await streaming.goLive(choose({ twitch: { title: 'Typed' } }));
+  expect(owners(reached())).toEqual(['twitch-key']);
+  const tryAgain = () => streaming.updateStreamSettings(streaming.state.info.settings!);
+  expect([await tryAgain(), streaming.views.lifecycle]).toEqual([false, 'runChecklist']);
+  expect(await tryAgain()).toBe(true);
+  expect(streaming.state.info).toMatchObject({ lifecycle: 'live', error: null });
+  expect(online.twitch.channel.title).toBe('Typed');
+});
+
+test('one sequence runs at a time, and a late reading leaves its checklist alone', async () => {
+  const { streaming, online, choose, reached } = await startGoingLive('youtube');
+  const categories = online.hold('GET /youtube/v3/videoCategories');
+  const reading = streaming.prepopulateInfo();
+  await categories.arrived;
+  const broadcast = online.hold(newBroadcast);
+  const first = streaming.goLive(choose({ youtube: { enableAutoStart: false } }));
+  await broadcast.arrived;
+  categories.release();
+  await Promise.all([reading, streaming.goLive(), streaming.finishStartStreaming()]);
+  expect([streaming.views.lifecycle, reached()]).toEqual(['runChecklist', []]);
+  broadcast.release();
+  await first;
+  await streaming.goLive();
+  expect(online.youtube.broadcasts.size).toBe(1);
+  expect(streaming.state.info).toMatchObject({
+    lifecycle: 'live',
+    warning: 'YT_AUTO_START_IS_DISABLED',
+  });
+});
+
+test('a logout ends the sequence without a stream or an error', async () => {
+  const { streaming, online, choose, reached, dropAccount } = await startGoingLive('twitch');
+  const { arrived, release } = online.hold(twitchUpdate);
+  const attempt = streaming.goLive(choose({ twitch: {} }));
+  await arrived;
+  dropAccount();
+  release();
+  await attempt;
+  expect([reached(), streaming.views.error]).toEqual([[], null]);
+});
+
+test('without the window the channels are read first, and keep their titles', async () => {
+  const { streaming, streamSettings, online, choose, reached } = await startGoingLive(
+    'kick',
+    'twitch',
+  );
+  streamSettings.setGoLiveSettings(choose({ kick: {}, twitch: {} }));
+  online.fail('GET /helix/channels', 500);
+  await streaming.toggleStreaming();
+  expect(owners(reached())).toEqual(['kick-key', 'twitch-key']);
+  expect(online.kick.broadcasts[0].settings.title).not.toBe('');
+  expect(online.requestsTo(twitchUpdate)).toEqual([]);
+});
+
+test("Kick's missing key stops everything, and a failure of the relay doesn't hide it", async () => {
+  const { streaming, online, choose, reached } = await startGoingLive('twitch', 'kick');
+  online.fail(/kick\/stream\/start/, { body: { rtmp: 'rtmp://kick.test/live' } });
+  for (const relayFailures of [0, 1]) {
+    online.fail('GET /api/v1/rst/ingest', 500, relayFailures);
+    await streaming.goLive(choose({ kick: {}, twitch: {} }));
+    expect([streaming.views.error?.type, reached()]).toEqual(['KICK_STREAM_KEY_MISSING', []]);
+  }
+});
+
+test('broadcasts end once, when the stream is offline, however that came', async () => {
+  const { streaming, online, choose, signal, obs, getPlatformService } =
+    await startGoingLive('twitter');
+  const told = vi.spyOn(getPlatformService('twitter'), 'afterStopStream');
+  await streaming.goLive(choose({ twitter: {} }));
+  vi.mocked(obs.NodeObs.OBS_service_stopStreaming).mockReturnValue();
+  await streaming.toggleStreaming();
+  signal('horizontal', 'stopping deactivate');
+  expect(told).not.toHaveBeenCalled();
+  signal('horizontal', 'stop');
+
+  await streaming.goLive(choose({ twitter: {} }));
+  signal('horizontal', 'stop', -5);
+  expect(told).toHaveBeenCalledTimes(2);
+  await eventually(() =>
+    expect(online.twitter.broadcasts).toMatchObject([{ hasEnded: true }, { hasEnded: true }]),
+  );
+});
+
+test('no error shows a token or key, also when a server repeats them', async () => {
+  const studio = await startWithAll();
+  const { streaming, online } = studio;
+  const shown: unknown[] = [];
+  streaming.streamErrorCreated.subscribe(report => shown.push(report, streaming.views.error));
+  await streaming.goLive(everywhere(studio));
+  await studio.endStream();
+  const secrets = [...online.secrets, 'key-of-own'];
+  const message = `Refused: ${secrets.join(' ')}`;
+  for (const calls of [/^(POST|PATCH) (?!\/api\/v1)/, 'POST /api/v1/rst/targets']) {
+    const mend = online.fail(calls, { status: 400, message });
+    await streaming.goLive(everywhere(studio));
+    await studio.endStream();
+    mend();
+  }
+  const text = JSON.stringify(shown);
+  expect(text).toContain('Refused: [hidden]');
+  expect(secrets.filter(secret => text.includes(secret))).toEqual([]);
+});
+
+test('in dual output each canvas reaches its own, and the statistics name only hosts', async () => {
+  const studio = await startGoingLive('twitch', 'youtube');
+  const { streaming, choose, reached, analytics } = studio;
+  studio.useDualOutput();
+  const [both, vertical] = [{ display: 'both' }, { display: 'vertical' }];
+  const own = { ...ownServer('own', 'horizontal'), url: 'rtmp://me:password@own.test/private' };
+  for (const [settings, horizontalOwners, verticalOwners] of [
+    [() => choose({ youtube: both }), ['youtube-key'], ['youtube-key']],
+    [() => choose({ twitch: vertical }, own), ['key-of-own'], ['twitch-key']],
+    [
+      () =>
+        choose({ twitch: { display: 'horizontal' }, youtube: both }, ownServer('up', 'vertical')),
+      ['twitch-key', 'youtube-key'],
+      ['key-of-up', 'youtube-key'],
+    ],
+  ] as const) {
+    await streaming.goLive(settings());
+    const addresses = [reached('horizontal'), reached('vertical')];
+    expect(addresses.map(owners)).toEqual([horizontalOwners, verticalOwners]);
+    expect(new Set(addresses.flat()).size).toBe(addresses.flat().length);
+    await studio.endStream();
+  }
+  const events = analytics.mock.calls.filter(([name]) => name === 'DualOutput');
+  expect(events[1][1]).toMatchObject({ horizontal: '["own.test"]', destinations: '["own.test"]' });
+  expect(JSON.stringify(analytics.mock.calls)).not.toMatch(/password|private/);
+
+  // A canvas whose only destination has failed stays silent.
+  studio.online.fail(newBroadcast, 500, 1);
+  await streaming.goLive(choose({ twitch: vertical, youtube: { display: 'horizontal' } }));
+  expect([reached('horizontal'), owners(reached('vertical'))]).toEqual([[], ['twitch-key']]);
+  await studio.endStream();
+});
+
+test('the portrait destination lasts for its own stream, whose recording can be vertical', async () => {
+  const studio = await startGoingLive('youtube');
+  const { streaming, streamSettings, choose, settings, boxes } = studio;
+  studio.useDualOutput();
+  settings.setSettingsPatch({
+    General: { WarnBeforeStartingStream: true, RecordWhenStreaming: true },
+  });
+  const record = vi.spyOn(studio.obs.NodeObs, 'OBS_service_startRecording').mockReturnValue();
+  streaming.showGoLiveWindow();
+  expect(studio.getService<WindowsService>('WindowsService').state.child.isShown).toBe(true);
+  const goLive = async (button: number) => {
+    const chosen = choose({ youtube: { display: 'both' } });
+    const attempt = streaming.goLive({ ...chosen, recording: ['vertical'] });
+    await eventually(() => expect(boxes.state.boxes).toMatchObject([{ windowId: 'child' }]));
+    boxes.answer(boxes.state.boxes[0].id, button);
+    await attempt;
+    return streaming.views.customDestinations;
+  };
+  expect(await goLive(0)).toEqual([]);
+  expect(await goLive(1)).toMatchObject([{ name: 'Tonight (Portrait)' }]);
+  expect(record.mock.calls).toEqual([[studio.videoSettings.contexts.vertical]]);
+  const { constructor: owner, state } = streamSettings;
+  const stored = (owner as typeof StreamSettingsService).filter(state);
+  expect(stored.goLiveSettings?.customDestinations).toEqual([]);
+  await studio.endStream();
+  expect(streaming.views.customDestinations).toEqual([]);
+});
