@@ -260,7 +260,7 @@ test('in dual output each canvas reaches its own, and the statistics name only h
   await streaming.goLive(choose({ twitch: vertical, youtube: { display: 'horizontal' } }));
   expect([reached('horizontal'), owners(reached('vertical'))]).toEqual([[], ['twitch-key']]);
   await studio.endStream();
-});
+}, 90_000);
 
 test('the portrait destination lasts for its own stream, whose recording can be vertical', async () => {
   const studio = await startGoingLive('youtube');

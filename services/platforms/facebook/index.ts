@@ -210,8 +210,11 @@ export class FacebookService
       .catch(failure => warnOfFailure('The page on Facebook could not be reported', failure));
   }
 
-  createLiveVideo(settings: FacebookGoLiveSettings) {
-    const path = `${this.views.getDestinationId(settings)}/live_videos`;
+  async createLiveVideo(settings: FacebookGoLiveSettings) {
+    const destination = this.views.getDestinationId(settings);
+    // The pages could not be read before a start without the window.
+    if (!destination) this.fail('PLATFORM_REQUEST_FAILED', {}, 'No page or group is chosen');
+    const path = `${destination}/live_videos`;
     return this.postVideo(settings, path, newVideoFields, describeNewVideo(settings));
   }
 
