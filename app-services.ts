@@ -46,6 +46,7 @@ export { NotificationsService } from 'services/notifications';
 export { ObsImporterService } from 'services/obs-importer';
 export { ObsUserPluginsService } from 'services/obs-user-plugins';
 export { OnboardingService } from 'services/onboarding';
+export { OutageNotificationsService } from 'services/outage-notifications';
 export { PageHoldsService } from 'services/page-holds';
 export { PatchNotesService } from 'services/patch-notes';
 export { PerformanceService } from 'services/performance';

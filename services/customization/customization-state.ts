@@ -87,11 +87,7 @@ export class CustomizationState extends RealmObject {
   }
 
   protected override onCreated() {
-    const preferences = storage.getRecord(oldPreferencesKey);
-    if (!preferences) return;
-    const takeOver = () => this.deepPatch(preferences);
-    if (this.db.isWriting) takeOver();
-    else this.db.write(takeOver);
+    this.takeOver(storage.getRecord(oldPreferencesKey));
   }
 }
 

@@ -2,6 +2,7 @@ import { getEnvironment, isTestRun } from 'util/build-mode';
 import { isLoopback } from 'util/host-names';
 import { isRecord } from 'util/records';
 import {
+  type AddressName,
   type ClientIdName,
   defaultTable,
   type HostName,
@@ -31,6 +32,8 @@ function getEntry(name: keyof HostTable): string {
 
 /** Without a scheme; it can have a port. */
 export const getHost = (name: HostName) => getEntry(name);
+
+export const getWholeAddress = (name: AddressName) => getEntry(name);
 
 export const getIngestServer = (name: IngestName) => getEntry(name);
 

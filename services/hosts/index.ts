@@ -3,7 +3,7 @@ import type { I18nService } from 'services/i18n';
 import { Utils } from 'services/utils';
 import { getAddress, getHost, schemeOf } from './addresses';
 
-export { getAddress, getClientId, getHost, getIngestServer } from './addresses';
+export { getAddress, getClientId, getHost, getIngestServer, getWholeAddress } from './addresses';
 
 /** What the maker's pages know the studio's shell by. */
 export const shellId = 'desktop';

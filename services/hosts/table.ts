@@ -80,12 +80,29 @@ const supportStorage = {
   supportSecret: '',
 };
 
+/** Whole addresses of the maker. One that is empty gets nothing. */
+const addresses = {
+  outageFile: 'https://storage.quillmarch.example/outage-notification.json',
+  /** The project that takes error reports, with its public key. */
+  errorReportDsn: '',
+  /** Where crash dumps go, of a release and of a preview build. */
+  crashReportUrl: '',
+  crashReportPreviewUrl: '',
+};
+
 const hosts = { ...makerHosts, ...platformHosts };
 
 /** Everything outside that the studio turns to. The entries of `TARVO_HOSTS` lie over it. */
-export const defaultTable = { ...hosts, ...ingestServers, ...clientIds, ...supportStorage };
+export const defaultTable = {
+  ...hosts,
+  ...addresses,
+  ...ingestServers,
+  ...clientIds,
+  ...supportStorage,
+};
 
 export type HostName = keyof typeof hosts;
+export type AddressName = keyof typeof addresses;
 export type IngestName = keyof typeof ingestServers;
 export type ClientIdName = keyof typeof clientIds;
 export type SupportStorageName = keyof typeof supportStorage;

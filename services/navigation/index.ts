@@ -3,21 +3,26 @@ import { Inject, Service } from 'services/core';
 import { type ObjectSchema, RealmObject } from 'services/realm';
 import type { SideNavService } from 'services/side-nav';
 
-export type AppPage =
-  | 'Studio'
-  | 'Onboarding'
-  | 'BrowseOverlays'
-  | 'PatchNotes'
-  | 'PlatformAppMainPage'
-  | 'PlatformAppStore'
-  | 'PlatformMerge'
-  | 'LayoutEditor'
-  | 'AlertboxLibrary'
-  | 'RecordingHistory'
-  | 'StreamScheduler'
-  | 'Highlighter'
-  | 'Grow'
-  | 'ThemeAudit';
+const appPages = [
+  'Studio',
+  'Onboarding',
+  'BrowseOverlays',
+  'PatchNotes',
+  'PlatformAppMainPage',
+  'PlatformAppStore',
+  'PlatformMerge',
+  'LayoutEditor',
+  'AlertboxLibrary',
+  'RecordingHistory',
+  'StreamScheduler',
+  'Highlighter',
+  'Grow',
+  'ThemeAudit',
+] as const;
+
+export type AppPage = (typeof appPages)[number];
+
+export const isAppPage = (name: string): name is AppPage => appPages.includes(name as AppPage);
 
 export type PageParams = Record<string, unknown>;
 

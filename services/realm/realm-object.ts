@@ -115,6 +115,13 @@ export abstract class RealmObject {
   /** Called once after a record was made for the object, in the worker. */
   protected onCreated() {}
 
+  /** For `onCreated`: what an earlier version of the studio kept elsewhere. */
+  protected takeOver(earlier: object | null | undefined) {
+    if (!earlier) return;
+    if (this.db.isWriting) this.deepPatch(earlier);
+    else this.db.write(() => this.deepPatch(earlier));
+  }
+
   /** Calls back after each committed change of the record. */
   onChange(listener: RowListener): () => void {
     return this.parent

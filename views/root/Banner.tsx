@@ -1,16 +1,17 @@
-import type { AnnouncementInfo } from 'services/announcements';
+import type { Announcement, ClickType } from 'services/announcements';
 import { $t } from 'services/i18n';
-import type { AppPage } from 'services/navigation';
-import { openExternal } from 'shell/client/external';
 import { useRealmObject } from 'views/hooks/use-realm-object';
 import { Services } from 'views/services';
+import { followAnnouncement, ignoreLostClick } from 'views/shared/announcements';
 import styles from './Banner.module.css';
 
-function followLink({ link, linkTarget, params, closeOnLink }: AnnouncementInfo) {
-  if (linkTarget !== 'tarvo') openExternal(link);
-  else if (link === 'Settings') Services.SettingsService.actions.showSettings(params.category);
-  else Services.NavigationService.actions.navigate(link as AppPage, { ...params });
-  if (closeOnLink) Services.AnnouncementsService.actions.closeBanner('action');
+function close(clickType: ClickType) {
+  Services.AnnouncementsService.actions.return.closeBanner(clickType).catch(ignoreLostClick);
+}
+
+function followLink(banner: Announcement) {
+  followAnnouncement(banner);
+  if (banner.closeOnLink) close('action');
 }
 
 /** The maker's current announcement, below the title bar. */
@@ -27,11 +28,7 @@ export function Banner() {
         {banner.linkTitle}
         <i className="fas fa-arrow-right" aria-hidden />
       </button>
-      <button
-        type="button"
-        className={`link ${styles.close}`}
-        onClick={() => AnnouncementsService.actions.closeBanner('dismissal')}
-      >
+      <button type="button" className={`link ${styles.close}`} onClick={() => close('dismissal')}>
         {$t('Dismiss')}
       </button>
     </aside>

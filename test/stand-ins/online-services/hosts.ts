@@ -29,6 +29,8 @@ export const leadTo = (hostOf: (name: string) => string, ingestOf: (name: string
       ...clientIdNames.map(name => [name, clientIdOf(name)]),
       ['supportHost', hostOf('supportHost')],
       ...Object.entries(supportAccess),
+      ['outageFile', `http://${hostOf('outageFile')}/outage-notification.json`],
+      ...['errorReportDsn', 'crashReportUrl', 'crashReportPreviewUrl'].map(name => [name, '']),
     ]),
   ),
 });

@@ -4,6 +4,7 @@ import { type Calls, Faults, isAmong } from './faults';
 import { deadIngestOf, leadTo } from './hosts';
 import { Ingests } from './ingests';
 import { accountRoutes } from './maker/account-api';
+import { Announcements } from './maker/announcements';
 import { backgroundRoutes } from './maker/background';
 import { startEventSocket } from './maker/events';
 import { Logins } from './maker/logins';
@@ -56,6 +57,7 @@ export async function startOnlineServices({ withIngests, onMistake }: Options = 
   if (ingests) ingests.findRelayTargets = key => relay.addressesFor(key);
   const logins = new Logins(account);
   const events = await startEventSocket(tokens, noteMistake);
+  const announcements = new Announcements(account);
   const overlays = new OverlayFiles();
   const support = new Support();
   const platforms = {
@@ -73,6 +75,7 @@ export async function startOnlineServices({ withIngests, onMistake }: Options = 
       ...logins.routes,
       ...accountRoutes(account),
       ...backgroundRoutes(account),
+      ...announcements.routes,
       ...webSiteRoutes(account, events),
       ...facebook.makerRoutes,
       ...tiktok.makerRoutes,
@@ -109,6 +112,7 @@ export async function startOnlineServices({ withIngests, onMistake }: Options = 
   return {
     ...platforms,
     account,
+    announcements,
     logins,
     events,
     overlays,

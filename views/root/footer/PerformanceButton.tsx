@@ -1,21 +1,12 @@
 import cx from 'classnames';
 import { $t } from 'services/i18n';
-import { EStreamQuality } from 'services/performance';
-import { EStreamingState } from 'services/streaming';
 import { useStoreState } from 'views/hooks/use-store-state';
 import { Services } from 'views/services';
 import { IconButton } from 'views/shared/IconButton';
+import { getStreamHealth } from 'views/shared/stream-health';
 import styles from './StudioFooter.module.css';
 
-function getLook() {
-  const status = Services.StreamingService.views.streamingStatus;
-  if (status === EStreamingState.Offline) return undefined;
-  const quality = Services.PerformanceService.views.streamQuality;
-  if (status === EStreamingState.Reconnecting || quality === EStreamQuality.POOR) {
-    return styles.warning;
-  }
-  return quality === EStreamQuality.FAIR ? styles.info : styles.success;
-}
+const looks = { offline: undefined, poor: styles.warning, fair: styles.info, good: styles.success };
 
 function showStatistics() {
   Services.WindowsService.actions.showWindow({
@@ -36,7 +27,7 @@ export function PerformanceButton() {
       title={$t('Open Performance Window')}
       placement="left"
       large
-      className={cx(styles.performance, useStoreState(getLook))}
+      className={cx(styles.performance, looks[useStoreState(getStreamHealth)])}
       onClick={showStatistics}
     />
   );

@@ -1,6 +1,4 @@
 import cx from 'classnames';
-import dayjs from 'dayjs';
-import relativeTime from 'dayjs/plugin/relativeTime';
 import { useEffect, useState } from 'react';
 import { $t } from 'services/i18n';
 import { isLoadable, type SceneCollectionEntry } from 'services/scene-collections/manifest';
@@ -9,10 +7,9 @@ import { sleep } from 'util/time';
 import { Services } from 'views/services';
 import { IconButton } from 'views/shared/IconButton';
 import { confirmAsync } from 'views/shared/modals';
+import { timeAgo } from 'views/shared/time-ago';
 import { askForName } from './ask-for-name';
 import styles from './ManageSceneCollections.module.css';
-
-dayjs.extend(relativeTime);
 
 const systemMarks = {
   [OS.Windows]: 'fab fa-windows',
@@ -76,7 +73,7 @@ export function CollectionNode({ collection, isActive, showsTime }: CollectionNo
         <i className={systemMarks[collection.operatingSystem]} aria-hidden />
         <span>{name}</span>
         {showsTime && (
-          <span className={styles.updated}>Updated {dayjs(collection.modified).fromNow()}</span>
+          <span className={styles.updated}>Updated {timeAgo(collection.modified)}</span>
         )}
       </button>
       <span className={styles.actions}>

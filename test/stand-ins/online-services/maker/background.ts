@@ -3,16 +3,10 @@ import { demand } from '../replies';
 import type { ReceivedRequest } from '../request';
 import type { Routes } from '../server';
 
-/** What a studio reports and fetches by itself. The reports are swallowed, and there is no news. */
+/** What a studio reports and fetches by itself. The reports are swallowed. */
 export function backgroundRoutes(account: Account): Routes {
   /** These are also called while nobody is logged in. */
   const admit = (request: ReceivedRequest) => request.token() && account.authorize(request);
-
-  const announce = (answer: unknown) => (request: ReceivedRequest) => {
-    admit(request);
-    request.parameter('clientId');
-    return answer;
-  };
 
   return {
     'POST /api/v5/tarvo/log': request => {
@@ -36,14 +30,6 @@ export function backgroundRoutes(account: Account): Routes {
     'GET /api/v5/tarvo/gamepresets/:game': (_, game) => {
       demand(game === game.toUpperCase(), 'the name of the game in upper case');
       return [];
-    },
-    'GET /api/v5/tarvo/announcements/status': announce({ newUnreadAnnouncements: false }),
-    'GET /api/v5/tarvo/announcements/get': announce([]),
-    'GET /api/v5/tarvo/announcement/get': announce({}),
-    'POST /api/v5/tarvo/announcement/close': request => {
-      admit(request);
-      request.fields('json', 'clientId', 'announcementId');
-      return {};
     },
   };
 }

@@ -1,0 +1,70 @@
+import type { NotificationsService } from 'services/notifications';
+import { startAccount } from 'services/user/account.fixture';
+import { createAuth, setLoggedIn } from 'services/user/auth.fixture';
+import { eventually } from 'test/helpers/eventually';
+import { expect, test } from 'vitest';
+import type { OutageNotificationsService } from '.';
+
+const fileCall = 'GET /outage-notification.json';
+const down = { id: 'down', message: 'Alerts are down' };
+
+async function start() {
+  const { online, user, getService } = await startAccount();
+  const outages = getService<OutageNotificationsService>('OutageNotificationsService');
+  const notifications = getService<NotificationsService>('NotificationsService');
+  const unread = () => notifications.views.getUnread().map(({ message }) => message);
+  async function publish(file: unknown) {
+    online.announcements.outage = file;
+    await outages.checkForNotification();
+    return unread();
+  }
+  setLoggedIn(user, 'twitch');
+  user.state.auth!.apiToken = online.account.apiToken;
+  return { online, user, outages, notifications, unread, publish };
+}
+
+test('a message is told once, and a new one takes its place', async () => {
+  const { online, user, notifications, unread, publish } = await start();
+  online.announcements.outage = down;
+  user.userLogin.next(createAuth('twitch'));
+  await eventually(() => expect(unread()).toEqual([down.message]));
+  await publish(down);
+  await publish({ id: 'tarvo-out-of-date-0.12', message: 'Too old' });
+  expect(notifications.views.getAll()).toMatchObject([
+    { unread: true, type: 'WARNING', lifeTime: -1, action: { method: 'showNotifications' } },
+  ]);
+
+  const url = `${online.originOf('maker')}/favicon.ico`;
+  expect(await publish({ id: 'up', message: 'Back soon', url })).toEqual(['Back soon']);
+  notifications.applyAction(notifications.views.lastNotification!.id);
+  await eventually(() => expect(online.browser.opened).toEqual([url]));
+});
+
+test('a message goes with whatever is no message for this user, and comes again', async () => {
+  const { online, outages, unread, publish } = await start();
+  for (const file of [
+    { ...down, disabled: true },
+    { ...down, platforms: ['youtube'] },
+    { ...down, platforms: [] },
+    { ...down, platforms: 5 },
+    { ...down, message: { text: 'wrong' } },
+    { ...down, url: 5 },
+    null,
+  ]) {
+    expect(await publish({ ...down, platforms: ['twitch'] })).toEqual([down.message]);
+    expect(await publish(file), JSON.stringify(file)).toEqual([]);
+  }
+  await publish(down);
+  online.fail(fileCall, 'html');
+  await outages.checkForNotification();
+  expect(unread()).toEqual([]);
+});
+
+test('who has logged out hears of nothing, and asks for nothing', async () => {
+  const { online, user, publish } = await start();
+  const asked = publish(down);
+  user.dropRecord();
+  expect(await asked).toEqual([]);
+  await publish(down);
+  expect(online.requestsTo(fileCall)).toHaveLength(1);
+});
