@@ -1,6 +1,7 @@
 import { type ChildProcess, type StdioOptions, spawn } from 'node:child_process';
 import { EventEmitter, once } from 'node:events';
 import { existsSync } from 'node:fs';
+import { join } from 'node:path';
 import type { Duplex } from 'node:stream';
 import type { ProtocolMapping } from 'devtools-protocol/types/protocol-mapping';
 
@@ -34,6 +35,9 @@ const commonFlags = [
   // Or a bar above the page warns of flags that we need.
   '--test-type',
 ];
+
+/** Left to itself, the browser writes its crash dumps among those of the user's own Chromium. */
+export const dumpFolderOf = (profileFolder: string) => join(profileFolder, 'Crash Reports');
 
 export interface BrowserStart {
   profileFolder: string;
@@ -73,8 +77,8 @@ export class BrowserPipe {
 
     const asRoot = process.getuid?.() === 0 ? ['--no-sandbox'] : [];
     const basics = [`--user-data-dir=${profileFolder}`, ...commonFlags, ...asRoot];
-    this.launch = (flags, stdio) =>
-      spawn(program, [...basics, ...flags], { env: environment, stdio });
+    const env = { ...environment, BREAKPAD_DUMP_LOCATION: dumpFolderOf(profileFolder) };
+    this.launch = (flags, stdio) => spawn(program, [...basics, ...flags], { env, stdio });
     this.process = this.launch(
       ['--remote-debugging-pipe', ...flags],
       ['ignore', 'ignore', 'ignore', 'pipe', 'pipe'],

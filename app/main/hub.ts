@@ -2,6 +2,7 @@ import type { MeterDelivery } from 'services/audio/meter-channels';
 import type { RowChange } from 'services/realm/database';
 import type { CaptureRequest } from 'shell/client/capturer';
 import type { OpenWindow, WindowOrders } from 'shell/client/desktop';
+import type { ErrorReport, ReportContext } from 'shell/client/error-reports';
 import type { TouchBarItem, TouchBarLook } from 'shell/client/touch-bar';
 import { isSeen, type WindowOrder } from 'shell/client/window';
 import { DisplaySleepBlocker } from 'shell/display-sleep';
@@ -13,6 +14,7 @@ import type { Area } from 'util/rect';
 import { productName } from './build-info';
 import type { CrashLog } from './crash-log';
 import { EmbeddedPages } from './embedded-pages';
+import type { ErrorReports } from './error-reports';
 import type { Log, LogLevel } from './log';
 import { MeterRelay } from './meter-relay';
 import { ProcessMetrics } from './process-metrics';
@@ -29,6 +31,7 @@ export interface HubParts {
   windows: Windows;
   log: Log;
   crashLog: CrashLog;
+  errorReports: ErrorReports;
   storedData: StoredData;
   shutdown: Shutdown;
   onStartupError(message: string): void;
@@ -72,6 +75,8 @@ export class Hub {
     this.fromAnyone = {
       logmsg: (entry: { level: LogLevel; sender: string; message: string }) => this.write(entry),
       'log-secrets': (secrets: string[]) => log.filter.add(secrets),
+      'error-report': (report: ErrorReport) => parts.errorReports.report(report),
+      'error-report-context': (context: ReportContext) => parts.errorReports.setContext(context),
       'measure-time': (message: string, time?: number) => log.measure(message, time),
       'register-in-crash-handler': ({ pid }: { pid: number }) => crashLog.register(pid),
       'unregister-in-crash-handler': ({ pid }: { pid: number }) => crashLog.unregister(pid),
@@ -181,6 +186,7 @@ export class Hub {
     this.isStarted = true;
     this.state.start();
     for (const link of this.links.splice(0)) this.openLink(link);
+    void this.parts.errorReports.uploadDumps();
   }
 
   private write({ level, sender, message }: { level: LogLevel; sender: string; message: string }) {

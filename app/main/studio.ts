@@ -9,6 +9,7 @@ import { ownWindowClass } from 'util/desktop/windows';
 import { productName } from './build-info';
 import { CrashLog } from './crash-log';
 import { showErrorBox } from './error-box';
+import { ErrorReports } from './error-reports';
 import { clearSwitch } from './folders';
 import { Hub } from './hub';
 import type { Log } from './log';
@@ -50,6 +51,7 @@ export class Studio {
   private readonly storedData: StoredData;
   private readonly windowState: WindowStateKeeper;
   private readonly crashLog: CrashLog;
+  private readonly errorReports: ErrorReports;
   private readonly worker: WorkerProcess;
   private readonly shell: Promise<Shell>;
   private readonly windows: Windows;
@@ -72,6 +74,7 @@ export class Studio {
     this.storedData = new StoredData(folders.userData, log.error);
     this.windowState = new WindowStateKeeper(folders.userData, log.error);
     this.crashLog = new CrashLog(folders.userData);
+    this.errorReports = new ErrorReports(folders, log);
 
     const pagesFolder = built('pages');
     this.shell = createShell({
@@ -98,6 +101,7 @@ export class Studio {
       windows: this.windows,
       log,
       crashLog: this.crashLog,
+      errorReports: this.errorReports,
       storedData: this.storedData,
       shutdown: this.shutdown,
       onStartupError: message => this.onStartupError(message),
@@ -231,6 +235,7 @@ export class Studio {
   private onUncaught(error: unknown) {
     this.options.log.error('Nobody caught this:', error);
     if (process.env.BUILD_MODE !== 'production') return;
+    this.errorReports.reportOwn(error);
     this.farewell ??= runFailure;
     this.shutdown.start();
   }
@@ -271,7 +276,7 @@ export class Studio {
     this.isQuitting = true;
     const { instance, log } = this.options;
     const shell = await this.shell.catch(() => null);
-    await Promise.all([shell?.quit(), this.windowState.flush()]);
+    await Promise.all([shell?.quit(), this.windowState.flush(), this.errorReports.flush()]);
     await log.flush();
     instance.release();
     this.hasEnded = true;

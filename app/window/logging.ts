@@ -1,3 +1,4 @@
+import { startErrorReports } from 'shell/client/error-reports';
 import { getIpc, getStartRecord } from 'shell/client/ipc';
 import { isDevelopment } from 'util/build-mode';
 
@@ -51,6 +52,7 @@ export function reportUncaught(error: unknown) {
 /** The log of a page: what it prints, and what nobody caught in it. */
 export function startPageLog() {
   relayConsole(describeValue, { alsoPrint: true });
+  startErrorReports();
   addEventListener('error', ({ message, error }) => reportUncaught(error ?? message));
   addEventListener('unhandledrejection', ({ reason }) => console.error(reason));
 }

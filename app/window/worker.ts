@@ -2,18 +2,16 @@ import { inspect } from 'node:util';
 import { showErrorBox } from 'app/main/error-box';
 import { IPC, NodeObs } from 'obs-api';
 import type { AppService } from 'services/app';
-import { getIngestServer } from 'services/hosts';
+import { getCrashUploadAddress, getIngestServer } from 'services/hosts/addresses';
 import type { I18nService } from 'services/i18n';
 import type { ObsUserPluginsService } from 'services/obs-user-plugins';
 import type { ServicesManager } from 'services/services-manager';
 import { startServices } from 'services/start';
 import { getBuildId } from 'services/utils/build-id';
+import { startErrorReports } from 'shell/client/error-reports';
 import { attachShell, getIpc, getStartRecord } from 'shell/client/ipc';
 import { connectWorker } from 'shell/client/worker';
 import { relayConsole, reportUncaught } from './logging';
-
-/** The crash-dump address is a setting; there is no such server. */
-const crashReportAddress = '';
 
 const failedStarts: Record<number, string> = {
   [-2]: 'Failed to initialize Quillmarch Rirevur. Your video drivers may be out of date, or Quillmarch Rirevur may not be supported on your system.',
@@ -24,6 +22,7 @@ function startLog() {
   // The terminal can be closed. Each word about that would be the next failure.
   for (const stream of [process.stdout, process.stderr]) stream.on('error', () => undefined);
   relayConsole(value => inspect(value));
+  startErrorReports();
   // A fault in one service must not take the user's stream down with it.
   process.on('uncaughtException', reportUncaught);
   process.on('unhandledRejection', reason => console.error(reason));
@@ -47,7 +46,7 @@ async function startEngine(manager: ServicesManager): Promise<boolean> {
     'en-US',
     paths.userData,
     env.TARVO_VERSION,
-    crashReportAddress,
+    getCrashUploadAddress(),
   );
   if (result === 0) return true;
 

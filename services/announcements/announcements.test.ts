@@ -37,7 +37,12 @@ test('a login brings the banner, and a word of the news until they were seen', a
   await eventually(() => {
     expect(current.banner?.id).toBe(7);
     expect(notifications.views.getAll()).toMatchObject([
-      { message: 'New themes', subType: 'NEWS', lifeTime: -1, action: { method: 'openNewsWindow' } },
+      {
+        message: 'New themes',
+        subType: 'NEWS',
+        lifeTime: -1,
+        action: { method: 'openNewsWindow' },
+      },
     ]);
   });
 

@@ -1,5 +1,6 @@
 import { getResource, getStore } from 'services/core';
 import type { MutationRecord } from 'services/core/store';
+import { attachToReport } from 'shell/client/error-reports';
 import type { JsonRpcRequest, JsonRpcResponse } from './jsonrpc';
 import { RpcApi } from './rpc-api';
 
@@ -17,6 +18,8 @@ export class InternalApiService extends RpcApi {
   protected override onErrorsHandler(request: JsonRpcRequest, errors: unknown[]): JsonRpcResponse {
     for (const error of errors) {
       if (!(error instanceof Error)) continue;
+      // Without its arguments: a key that was refused is one that no filter knows.
+      attachToReport(error, { 'API request': `${request.params?.resource}.${request.method}` });
       // Raised again, uncaught, so that it is logged and reported as any other fault of the worker.
       setTimeout(() => {
         throw error;

@@ -35,6 +35,9 @@ export const getHost = (name: HostName) => getEntry(name);
 
 export const getWholeAddress = (name: AddressName) => getEntry(name);
 
+export const getCrashUploadAddress = () =>
+  getEntry(getEnvironment().TARVO_PREVIEW ? 'crashReportPreviewUrl' : 'crashReportUrl');
+
 export const getIngestServer = (name: IngestName) => getEntry(name);
 
 export const getClientId = (name: ClientIdName) => getEntry(name);

@@ -1,6 +1,5 @@
 import type { NotificationsService } from 'services/notifications';
 import { startAccount } from 'services/user/account.fixture';
-import { createAuth, setLoggedIn } from 'services/user/auth.fixture';
 import { eventually } from 'test/helpers/eventually';
 import { expect, test } from 'vitest';
 import type { OutageNotificationsService } from '.';
@@ -18,16 +17,14 @@ async function start() {
     await outages.checkForNotification();
     return unread();
   }
-  setLoggedIn(user, 'twitch');
-  user.state.auth!.apiToken = online.account.apiToken;
+  online.announcements.outage = down;
+  await user.startAuth('twitch', 'external');
+  await eventually(() => expect(unread()).toEqual([down.message]));
   return { online, user, outages, notifications, unread, publish };
 }
 
-test('a message is told once, and a new one takes its place', async () => {
-  const { online, user, notifications, unread, publish } = await start();
-  online.announcements.outage = down;
-  user.userLogin.next(createAuth('twitch'));
-  await eventually(() => expect(unread()).toEqual([down.message]));
+test('the message of the login is told once, and a new one takes its place', async () => {
+  const { online, notifications, publish } = await start();
   await publish(down);
   await publish({ id: 'tarvo-out-of-date-0.12', message: 'Too old' });
   expect(notifications.views.getAll()).toMatchObject([
@@ -37,7 +34,7 @@ test('a message is told once, and a new one takes its place', async () => {
   const url = `${online.originOf('maker')}/favicon.ico`;
   expect(await publish({ id: 'up', message: 'Back soon', url })).toEqual(['Back soon']);
   notifications.applyAction(notifications.views.lastNotification!.id);
-  await eventually(() => expect(online.browser.opened).toEqual([url]));
+  await eventually(() => expect(online.browser.opened).toContain(url));
 });
 
 test('a message goes with whatever is no message for this user, and comes again', async () => {
@@ -62,9 +59,9 @@ test('a message goes with whatever is no message for this user, and comes again'
 
 test('who has logged out hears of nothing, and asks for nothing', async () => {
   const { online, user, publish } = await start();
-  const asked = publish(down);
+  const asked = publish({ id: 'late', message: 'Too late' });
   user.dropRecord();
-  expect(await asked).toEqual([]);
+  expect(await asked).toEqual([down.message]);
   await publish(down);
-  expect(online.requestsTo(fileCall)).toHaveLength(1);
+  expect(online.requestsTo(fileCall)).toHaveLength(2);
 });

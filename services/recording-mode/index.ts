@@ -8,6 +8,7 @@ import { ENotificationType } from 'services/notifications/records';
 import type { YoutubeService } from 'services/platforms/youtube';
 import type { UsageStatisticsService } from 'services/usage-statistics';
 import type { CanvasDisplay } from 'services/video/canvas-display';
+import { logFeatureError } from 'shell/client/error-reports';
 import { describeFailure } from 'util/requests';
 import { formatTimeSince } from 'util/time';
 import { FirstTimeSetup } from './first-time-setup';
@@ -165,7 +166,10 @@ export class RecordingModeService extends PersistentStatefulService<RecordingMod
       record({ type: 'UploadYouTubeSuccess', privacy: 'private' });
       return id;
     } catch (failure) {
-      console.error(`A recording was not uploaded to YouTube: ${describeFailure(failure)}`);
+      logFeatureError(
+        'recording-history',
+        `A recording was not uploaded to YouTube: ${describeFailure(failure)}`,
+      );
       record({ type: 'UploadYouTubeError' });
       return undefined;
     } finally {

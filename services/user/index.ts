@@ -8,6 +8,7 @@ import type { UrlService } from 'services/hosts';
 import { getPlatformService, type PlatformName } from 'services/platforms';
 import type { SocketEvent } from 'services/websocket';
 import { flushPartition } from 'shell/client/embedded-page';
+import { setSentryContext } from 'shell/client/error-reports';
 import { getStartRecord } from 'shell/client/ipc';
 import { isTestRun } from 'util/build-mode';
 import { getDefined } from 'util/defined';
@@ -174,6 +175,7 @@ export class UserService extends AccountRecord {
   dropRecord() {
     this.flows.giveUp();
     this.LOGOUT();
+    setSentryContext({});
     this.accountClosed.next();
   }
 
@@ -291,6 +293,7 @@ export class UserService extends AccountRecord {
   setSentryContext() {
     const context = this.getSentryContext();
     if (!context) return;
+    setSentryContext(context);
     NodeObs.SetUsername(context.username ?? '');
     this.sentryContext.next(context);
   }

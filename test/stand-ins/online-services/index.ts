@@ -6,6 +6,7 @@ import { Ingests } from './ingests';
 import { accountRoutes } from './maker/account-api';
 import { Announcements } from './maker/announcements';
 import { backgroundRoutes } from './maker/background';
+import { ErrorReports } from './maker/error-reports';
 import { startEventSocket } from './maker/events';
 import { Logins } from './maker/logins';
 import { OverlayFiles } from './maker/overlay-files';
@@ -58,6 +59,7 @@ export async function startOnlineServices({ withIngests, onMistake }: Options = 
   const logins = new Logins(account);
   const events = await startEventSocket(tokens, noteMistake);
   const announcements = new Announcements(account);
+  const errorReports = new ErrorReports();
   const overlays = new OverlayFiles();
   const support = new Support();
   const platforms = {
@@ -76,6 +78,7 @@ export async function startOnlineServices({ withIngests, onMistake }: Options = 
       ...accountRoutes(account),
       ...backgroundRoutes(account),
       ...announcements.routes,
+      ...errorReports.routes,
       ...webSiteRoutes(account, events),
       ...facebook.makerRoutes,
       ...tiktok.makerRoutes,
@@ -113,6 +116,7 @@ export async function startOnlineServices({ withIngests, onMistake }: Options = 
     ...platforms,
     account,
     announcements,
+    errorReports,
     logins,
     events,
     overlays,
