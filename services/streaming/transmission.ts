@@ -78,7 +78,10 @@ export class Transmission {
     ) {
       streaming.stopReplayBuffer();
     }
-    void this.windowsService.closeChildWindow();
+    // The troubleshooter asks for the stream to be stopped, and then has its settings to offer.
+    if (this.windowsService.state.child.componentName !== 'Troubleshooter') {
+      void this.windowsService.closeChildWindow();
+    }
     return true;
   }
 

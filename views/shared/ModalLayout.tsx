@@ -32,6 +32,8 @@ interface ModalLayoutProps extends ButtonsProps {
   /** 200 px without one. */
   fixedHeight?: CSSProperties['height'];
   scrollable?: boolean;
+  /** The scrollbar lies in the body's padding, and covers none of the content. */
+  snapToWindowEdge?: boolean;
   bodyStyle?: CSSProperties;
   wrapperStyle?: CSSProperties;
   className?: string;
@@ -52,7 +54,7 @@ function Buttons({ onOk, onCancel = closeChildWindow, confirmLoading, ...props }
   );
 }
 
-function Content({ loading, scrollable, children }: ModalLayoutProps) {
+function Content({ loading, scrollable, snapToWindowEdge, children }: ModalLayoutProps) {
   if (loading) {
     return (
       <div role="status" aria-label={$t('Loading')} className={styles.loading}>
@@ -60,7 +62,12 @@ function Content({ loading, scrollable, children }: ModalLayoutProps) {
       </div>
     );
   }
-  return scrollable ? <Scrollable style={{ height: '100%' }}>{children}</Scrollable> : children;
+  if (!scrollable) return children;
+  return (
+    <Scrollable style={{ height: '100%' }} snapToWindowEdge={snapToWindowEdge}>
+      {children}
+    </Scrollable>
+  );
 }
 
 /** The frame of a dialog: an optional fixed part, the body and the buttons. */

@@ -66,7 +66,7 @@ function PerformanceNotifications() {
 /** How the stream goes now, and what has gone wrong with it. */
 export default function AdvancedStatistics() {
   return (
-    <ModalLayout hideFooter scrollable>
+    <ModalLayout hideFooter scrollable snapToWindowEdge>
       <h2>Status</h2>
       <Status />
       <h2>{$t('Live Stats')}</h2>

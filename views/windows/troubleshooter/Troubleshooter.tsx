@@ -73,7 +73,7 @@ export default function Troubleshooter() {
     </>
   );
   return (
-    <ModalLayout scrollable footer={footer}>
+    <ModalLayout scrollable snapToWindowEdge footer={footer}>
       {advice && issue && <Finding issue={issue} advice={advice} />}
       {advice ? <Help advice={advice} /> : $t("You don't have any notifications")}
       {isNetwork && <StreamControls />}

@@ -1,0 +1,130 @@
+import { Dialog } from 'test/helpers/dialog';
+import { type PrivateDisplay, startDisplay } from 'test/helpers/display';
+import { showExampleScene } from 'test/helpers/example-scene';
+import { Preview } from 'test/helpers/preview';
+import { RunningStudio } from 'test/helpers/studio';
+import { type OnlineServices, startOnlineServices } from 'test/stand-ins/online-services';
+import { RtmpServer } from 'test/stand-ins/rtmp-server';
+import { startSlowLink } from 'test/stand-ins/slow-link';
+import { afterAll, beforeAll, expect, test } from 'vitest';
+
+const key = 'choked7key';
+
+let display: PrivateDisplay;
+let server: RtmpServer;
+let link: Awaited<ReturnType<typeof startSlowLink>>;
+let online: OnlineServices;
+let studio: RunningStudio;
+let dialog: Dialog;
+let removeFiles = () => {};
+
+const read = <T>(service: string, member: string) =>
+  studio.evaluate<T>('main', `sm.getResource('${service}').${member}`);
+
+const call = (service: string, method: string, ...args: unknown[]) =>
+  read(service, `actions.return.${method}(...${JSON.stringify(args)})`);
+
+const poll = <T>(look: () => T) => expect.poll(look, { timeout: 30_000 });
+
+const countUnread = () => read('NotificationsService', 'views.getUnread().length');
+
+async function clickInFooter(name: string | RegExp) {
+  const footer = (await studio.page('main')).getByRole('contentinfo');
+  await footer.getByRole('button', { name }).click({ timeout: 60_000 });
+}
+
+const shows = (text: string | RegExp) => dialog.page.getByText(text).waitFor();
+
+beforeAll(async () => {
+  [display, server, online] = await Promise.all([
+    startDisplay(),
+    RtmpServer.start(),
+    startOnlineServices(),
+  ]);
+  link = await startSlowLink(server.port, 1500);
+  studio = new RunningStudio({ environment: { ...display.environment, ...online.environment } });
+  await Preview.find(studio);
+  dialog = await Dialog.find(studio);
+  removeFiles = await showExampleScene(studio);
+  await call('VideoSettingsService', 'setSettings', { outputWidth: 640, outputHeight: 360 });
+});
+afterAll(async () => {
+  await studio.closeAndRemoveData();
+  link.close();
+  removeFiles();
+  await Promise.all([display.stop(), server.close(), online.stop()]);
+});
+
+test('a choked stream warns in the footer, and the troubleshooter offers the remedy', async () => {
+  const target = { streamType: 'rtmp_custom', server: `rtmp://127.0.0.1:${link.port}/live`, key };
+  await call('StreamSettingsService', 'setSettings', target);
+  await call('SettingsService', 'setSettingsPatch', { Output: { VBitrate: 8000 } });
+  // A loaded machine would have other warnings come first.
+  await call('TroubleshooterService', 'setSettings', {
+    droppedThreshold: 0.01,
+    skippedEnabled: false,
+  });
+  await clickInFooter('Go Live');
+  await clickInFooter(/^Dropped frames detected/);
+
+  await shows(/Quillmarch has detected dropped frames .+ ago\./);
+  await shows('Stop streaming to access these controls:');
+  await poll(() => dialog.field('Video Bitrate').isDisabled()).toBe(true);
+  expect(await dialog.page.locator('input').count()).toBe(3);
+
+  await clickInFooter('Open Performance Window');
+  await shows(/^Your stream is experiencing (minor )?issues$/);
+  await dialog.page.getByRole('button', { name: /^Dropped frames detected/ }).click();
+
+  await dialog.button('End Stream').click();
+  await poll(() => read('StreamingService', 'state.streamingStatus')).toBe('offline');
+  await poll(() => dialog.field('Video Bitrate').isEnabled()).toBe(true);
+  await dialog.type('Video Bitrate', '1200');
+  await dialog.page.keyboard.press('Tab');
+  await poll(() => read('SettingsService', 'views.values.Output.VBitrate')).toBe(1200);
+  // The rows that the window hides are saved as they were.
+  expect(await read('SettingsService', 'views.values.Stream.key')).toBe(key);
+  await dialog.button('Close').click();
+  await dialog.closed();
+}, 120_000);
+
+test('notifications are read once their tab was seen and has gone', async () => {
+  await call('NotificationsService', 'push', { message: 'The disk is filling', type: 'WARNING' });
+  await clickInFooter('Click to read your unread Notifications');
+  const group = (name: string) => dialog.page.getByRole('region', { name });
+  await group('New Notifications').getByText('The disk is filling').waitFor();
+  await group('Log').getByText('Dropped frames detected').waitFor();
+  await dialog.close();
+  await poll(countUnread).toBe(0);
+});
+
+test('news lead where their links say, and one to no page leaves the editor in place', async () => {
+  const item = { header: 'News', subHeader: 'For you', linkTarget: 'tarvo', closeOnLink: true };
+  online.announcements.news = [
+    { ...item, id: 213, linkTitle: 'Nowhere', link: 'Projector', closeOnLink: false },
+    { ...item, id: 212, linkTitle: 'Themes', link: 'Settings?category=Appearance' },
+    { ...item, id: 211, linkTitle: 'Arrange', link: 'LayoutEditor', subHeader: { wrong: 1 } },
+  ];
+  await clickInFooter('Click to open your Notifications window');
+  await dialog.button('Nowhere').click();
+  await poll(() => studio.log).toContain('"Projector", which is no page');
+  expect(await read('NavigationService', 'state.currentPage')).toBe('Studio');
+  await call('NotificationsService', 'push', { message: 'Not seen', lifeTime: -1 });
+
+  await dialog.button('Themes').click();
+  await shows('Show announcements for new Quillmarch features and products');
+  await poll(() => read('AnnouncementsService', 'state.lastReadId')).toBe(213);
+  expect(await countUnread()).toBe(1);
+
+  await call('AnnouncementsService', 'openNewsWindow');
+  await dialog.page.getByRole('tab', { name: 'News' }).click();
+  await dialog.button('Arrange').click();
+  await dialog.closed();
+  expect(await read('NavigationService', 'state.currentPage')).toBe('LayoutEditor');
+  await poll(() => online.announcements.closed.length).toBe(3);
+  await call('NavigationService', 'navigate', 'Studio');
+});
+
+test('none of it was an error', () => {
+  expect(studio.log).not.toContain('[error]');
+});
