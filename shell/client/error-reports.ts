@@ -1,4 +1,4 @@
-import { getEnvironment, isDevelopment } from 'util/build-mode';
+import { getEnvironment } from 'util/build-mode';
 import { getIpc, getStartRecord } from './ipc';
 
 /** What a window or the worker has to report. The main process words, filters and sends it. */
@@ -21,7 +21,8 @@ const releaseRate = 0.1;
 let currentTags: ErrorReport['tags'] = {};
 const attachments = new WeakMap<Error, ErrorReport['extra']>();
 
-export const isReportingOn = () => !isDevelopment() || !!getEnvironment().TARVO_REPORT_TO_SENTRY;
+export const isReportingOn = (env = getEnvironment()) =>
+  env.BUILD_MODE === 'production' || !!env.TARVO_REPORT_TO_SENTRY;
 
 function toJson(values: unknown[]) {
   const describe = (_: string, value: unknown) => (value instanceof Error ? `${value}` : value);
@@ -52,8 +53,9 @@ function toReport(values: unknown[]): ErrorReport {
 
 /** From now on `console.error` also reports. A window that the draw has left out never does. */
 export function startErrorReports() {
-  if (!isReportingOn()) return;
-  const { TARVO_PREVIEW, TARVO_REPORT_TO_SENTRY } = getEnvironment();
+  const { env } = getStartRecord();
+  if (!isReportingOn(env)) return;
+  const { TARVO_PREVIEW, TARVO_REPORT_TO_SENTRY } = env;
   const isSampled = Math.random() < (TARVO_PREVIEW || TARVO_REPORT_TO_SENTRY ? 1 : releaseRate);
   const log = console.error;
   console.error = (...values: unknown[]) => {
