@@ -1,9 +1,9 @@
 /** Opens the studio against the stand-ins for the online services, with data that end with it. */
 import { spawn } from 'node:child_process';
 import { once } from 'node:events';
-import { mkdtempSync, rmSync } from 'node:fs';
+import { mkdirSync, mkdtempSync, rmSync, writeFileSync } from 'node:fs';
 import { tmpdir } from 'node:os';
-import { join } from 'node:path';
+import { delimiter, join } from 'node:path';
 import { fileURLToPath } from 'node:url';
 import { setUp } from './setup.mjs';
 
@@ -22,6 +22,10 @@ const online = await startOnlineServices({
 });
 // The stand-in forgets its tokens when it ends, so a login that was kept would be worthless.
 const folder = mkdtempSync(join(tmpdir(), 'tarvo-sandbox-'));
+// Nor may its key stay in the developer's key ring: one that no ring takes lies with the data.
+const programs = join(folder, 'programs');
+mkdirSync(programs);
+writeFileSync(join(programs, 'secret-tool'), '#!/bin/sh\nexit 1\n', { mode: 0o755 });
 console.log(`Dashboard: ${online.originOf('maker')}/dashboard`);
 console.log(`Streams:   recorded in ${online.ingests.folder}`);
 for (const name of ['instagram', 'custom']) {
@@ -38,6 +42,7 @@ const starter = spawn(
     env: {
       ...process.env,
       BUILD_MODE: process.env.BUILD_MODE || 'development',
+      PATH: programs + delimiter + process.env.PATH,
       TARVO_HOSTS: online.environment.TARVO_HOSTS,
       TARVO_CACHE_DIR: folder,
     },

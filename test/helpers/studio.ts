@@ -42,6 +42,8 @@ export class RunningStudio {
         ...noHosts,
         ...environment,
         LC_ALL: locale,
+        // Also under the scripts, it never reaches the key ring of whoever runs it.
+        DBUS_SESSION_BUS_ADDRESS: 'disabled:',
         BUILD_MODE: options.isRelease ? undefined : 'test',
         TARVO_CACHE_DIR: this.folder,
       },
