@@ -1,7 +1,9 @@
+import { join } from 'node:path';
 import { BrowserPipe } from 'util/browser-pipe';
 import { Desktop } from './desktop';
 import { EmbeddedPage } from './embedded/page';
 import { Partitions } from './embedded/partitions';
+import { makeQuiet } from './embedded/profiles';
 import type { EmitEvent } from './embedded/types';
 import { Frames } from './frames';
 import { reloadUntilReached } from './page-recovery';
@@ -21,7 +23,14 @@ export async function createShell(options: ShellOptions): Promise<Shell> {
     windowAt: address => windows.find(window => window.address === address),
     channels: () => windows.map(window => window.channel),
   });
-  const [hostRules, desktop] = await Promise.all([server.listen(), connectDesktop(options)]);
+  const [hostRules, desktop] = await Promise.all([
+    server.listen(),
+    connectDesktop(options),
+    // Else it takes a stream key for a password, and offers to keep it. A full disk stops no start.
+    makeQuiet(join(options.profileFolder, 'Default')).catch(error =>
+      options.log('warn', `The browser's preferences were not written: ${error}`),
+    ),
+  ]);
   const browser = new BrowserPipe({
     profileFolder: options.profileFolder,
     flags: [

@@ -1,6 +1,6 @@
 import { createHash } from 'node:crypto';
 import { existsSync } from 'node:fs';
-import { mkdir, writeFile } from 'node:fs/promises';
+import { mkdir, readFile, writeFile } from 'node:fs/promises';
 import { join } from 'node:path';
 
 /** The browser offers to keep, fill in, translate and print nothing. */
@@ -10,6 +10,17 @@ const quietPreferences = {
   translate: { enabled: false },
   printing: { enabled: false },
 };
+
+/** Before the browser opens that profile. What it has stored there itself stays. */
+export async function makeQuiet(profile: string) {
+  const file = join(profile, 'Preferences');
+  const stored = await readFile(file, 'utf8')
+    .then(JSON.parse)
+    .catch(() => undefined);
+  if (stored?.credentials_enable_service === false) return;
+  await mkdir(profile, { recursive: true });
+  await writeFile(file, JSON.stringify({ ...stored, ...quietPreferences }));
+}
 
 const folderOf = (partition: string) =>
   `part-${createHash('sha256').update(partition).digest('hex').slice(0, 32)}`;
@@ -30,11 +41,7 @@ export class Profiles {
     const lasts = partition === '' || partition.startsWith('persist:');
     // One in memory needs a folder all the same, which stays empty and serves every run.
     const name = lasts ? folderOf(partition) : `memory-${++this.inMemory}`;
-    const preferences = join(this.folder, name, 'Preferences');
-    if (!existsSync(preferences)) {
-      await mkdir(join(this.folder, name), { recursive: true });
-      await writeFile(preferences, JSON.stringify(quietPreferences));
-    }
+    await makeQuiet(join(this.folder, name));
     return [`--profile-directory=${name}`, ...(lasts ? [] : ['--incognito'])];
   }
 }
