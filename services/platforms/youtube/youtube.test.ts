@@ -92,6 +92,17 @@ test('an account that may not stream is told so', async () => {
   await expect(youtube.prepopulateInfo()).rejects.toMatchObject(refusal);
 });
 
+test('a request that meets the rate limit is sent once more, and no more', async () => {
+  const { youtube, online } = await start();
+  const call = 'GET /youtube/v3/videoCategories';
+  const message = 'User requests exceed the rate limit.';
+  online.fail(call, { status: 403, message }, 3);
+  const refusal = { type: 'PLATFORM_REQUEST_FAILED', details: message };
+  await expect(youtube.fetchCategories()).rejects.toMatchObject(refusal);
+  expect(online.requestsTo(call)).toHaveLength(2);
+  expect(await youtube.fetchCategories()).toHaveLength(4);
+});
+
 test('a recording arrives byte for byte, also with an expired token', async () => {
   const { recordings, site, online } = await start();
   online.expireTokens('youtube');
