@@ -1,5 +1,7 @@
+import { getAddress } from 'services/hosts/addresses';
 import { $t } from 'services/i18n';
-import type { MessageBox } from 'services/message-boxes';
+import { type MessageBox, showMessageBox } from 'services/message-boxes';
+import { openExternal } from 'shell/client/external';
 
 /** What the box before a new login says in place of its usual words. */
 export type RelogNotice = Partial<Pick<MessageBox, 'type' | 'title' | 'message' | 'buttons'>>;
@@ -14,6 +16,20 @@ export const twitchNotice = (isScopeMissing: boolean): RelogNotice => ({
     : $t('Your Twitch access token has expired. Please log in with Twitch to continue.'),
   buttons: [$t('Refresh Login')],
 });
+
+export async function offerTwoFactor() {
+  const answer = await showMessageBox({
+    windowId: 'main',
+    type: 'error',
+    title: $t('Twitch Authentication Error'),
+    message: $t(
+      'Twitch requires two factor authentication to be enabled on your account in order to stream to Twitch. Please enable two factor authentication and try again.',
+    ),
+    buttons: [$t('Enable Two Factor Authentication'), $t('Dismiss')],
+    cancelId: 1,
+  });
+  if (answer === 0) openExternal(getAddress('twitchWeb', '/settings/security'));
+}
 
 export function relogBox({ buttons, ...notice }: RelogNotice = {}): MessageBox {
   const box = {

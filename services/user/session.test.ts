@@ -60,6 +60,14 @@ test.each([
   await eventually(() => expect(showsLogin).toHaveBeenCalledWith({ isLogin: true }));
 });
 
+test('a start at which Twitch wants two factors says why the user is logged out', async () => {
+  const { online, user, messages } = await startKnown();
+  online.twitch.hasTwoFactor = false;
+  await user.autoLogin();
+  await eventually(() => expect(user.state.auth).toBeUndefined());
+  expect(messages()).toEqual([expect.stringContaining('two factor authentication')]);
+});
+
 test("the socket brings each event once, and follows the account's changes", async () => {
   const { online, user, messages, getService } = await startKnown();
   const { account, events } = online;

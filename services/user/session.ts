@@ -15,7 +15,7 @@ import { warnOfFailure } from 'util/requests';
 import { settlesWithin } from 'util/time';
 import type { UserService } from '.';
 import { isPlatformName } from './answers';
-import { lockedBox, type RelogNotice, relogBox, twitchNotice } from './notices';
+import { lockedBox, offerTwoFactor, type RelogNotice, relogBox, twitchNotice } from './notices';
 import { type AuthResult, givenUp, type UserAuth } from './records';
 
 export type LoginPlatform = Pick<PlatformServiceInterface, 'validatePlatform'> | undefined;
@@ -72,7 +72,7 @@ export class Session {
       this.sceneCollectionsService.setupNewUser({ sync: isAnswered }),
     ]);
     const result = checks.then(([validation]) =>
-      isCurrent() ? this.conclude(validation) : givenUp,
+      isCurrent() ? this.conclude(validation, isOnStartup) : givenUp,
     );
     return isChecked ? result : undefined;
   }
@@ -81,7 +81,9 @@ export class Session {
     const { user } = this;
     await this.sceneCollectionsService.save();
     await this.sceneCollectionsService.safeSync();
-    this.navigationService.navigate('Studio');
+    // A login that Twitch has refused is offered again where it began.
+    const { navigationService } = this;
+    if (navigationService.state.currentPage !== 'Onboarding') navigationService.navigate('Studio');
     this.clearBrowser(user.state.auth?.partition, 'cookies');
     this.settingsService.setSettingValue('Stream', 'key', '');
     user.writeUserIdFile();
@@ -125,10 +127,12 @@ export class Session {
     }
   }
 
-  private conclude(validation?: EPlatformCallResult): AuthResult {
+  private conclude(validation: EPlatformCallResult | undefined, isOnStartup: boolean): AuthResult {
     const { user } = this;
     if (validation === EPlatformCallResult.TwitchTwoFactor) {
       void user.logOut();
+      // At the start no login step is there to say why.
+      if (isOnStartup) void offerTwoFactor();
       return validation;
     }
     if (validation === EPlatformCallResult.TwitchScopeMissing) {

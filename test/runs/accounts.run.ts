@@ -84,6 +84,12 @@ test('a failed login says so and stays; the next one with Twitch leads to the ed
   online.fail(exchange, 'hang-up', 1);
   await press('Log in with Twitch', main);
   await answerBox(main, 'The connection to the Quillmarch online service failed', 'Close');
+
+  online.twitch.hasTwoFactor = false;
+  await press('Log in with Twitch', main);
+  await answerBox(main, 'Twitch requires two factor authentication', 'Dismiss');
+  await expect.poll(() => read('UserService', 'isLoggedIn'), patiently).toBe(false);
+  online.twitch.hasTwoFactor = true;
   await press('Log in with Twitch', main);
   await waitForEditor(main);
   expect(await read('UserService', 'username')).toBe('ann');
@@ -212,4 +218,7 @@ test('no token and no key is in the log, the terminal or the stored texts', asyn
   expect(written).toContain('rtmp://second.example/live/');
   const secrets = [...online.secrets, ...Object.values(ownKeys)];
   expect(secrets.filter(secret => written.includes(secret))).toEqual([]);
+  // The browser would offer to keep the keys that were typed.
+  const preferences = readFileSync(join(studio.userData, 'browser/Default/Preferences'), 'utf8');
+  expect(JSON.parse(preferences).credentials_enable_service).toBe(false);
 });

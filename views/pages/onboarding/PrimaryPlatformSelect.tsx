@@ -2,6 +2,7 @@ import { Button } from 'antd';
 import { useEffect, useEffectEvent, useState } from 'react';
 import { $t } from 'services/i18n';
 import { EPlatformCallResult, getPlatformService, type PlatformName } from 'services/platforms';
+import type { AuthResult } from 'services/user';
 import { useStoreState } from 'views/hooks/use-store-state';
 import { Services } from 'views/services';
 import { Form, ListInput } from 'views/shared/inputs';
@@ -14,6 +15,8 @@ import { LoginModule } from './login-module';
 import { OnboardingModule } from './onboarding-module';
 
 type Complete = (primary?: PlatformName) => Promise<void>;
+
+const refusals: AuthResult[] = [EPlatformCallResult.Error, EPlatformCallResult.TwitchTwoFactor];
 
 const listOrder = ['twitch', 'youtube', 'facebook', 'trovo', 'twitter', 'tiktok', 'kick'] as const;
 const buttonOrder = [
@@ -39,7 +42,7 @@ export function PrimaryPlatformSelect() {
     try {
       const result = await finishQMAuth(primary);
       // After a failure the login is offered again.
-      isLeaving = isLogin && result !== EPlatformCallResult.Error;
+      isLeaving = isLogin && !refusals.includes(result);
     } finally {
       if (isLeaving) Services.OnboardingService.actions.finish();
       else setHeldStep(null);

@@ -1,8 +1,7 @@
-import { getAddress } from 'services/hosts/addresses';
 import { $t } from 'services/i18n';
 import { EPlatformCallResult, type PlatformName } from 'services/platforms';
 import { type AuthResult, EAuthProcessState, givenUp } from 'services/user';
-import { openExternal } from 'shell/client/external';
+import { offerTwoFactor } from 'services/user/notices';
 import { Services } from 'views/services';
 import { showMessageBox } from 'views/shared/modals';
 import { showAuthFailure, startPlatformAuth } from 'views/shared/platform-auth';
@@ -13,19 +12,6 @@ const failures: AuthResult[] = [
   EPlatformCallResult.Error,
   EPlatformCallResult.TwitchTwoFactor,
 ];
-
-async function offerTwoFactor() {
-  const answer = await showMessageBox({
-    type: 'error',
-    title: $t('Twitch Authentication Error'),
-    message: $t(
-      'Twitch requires two factor authentication to be enabled on your account in order to stream to Twitch. Please enable two factor authentication and try again.',
-    ),
-    buttons: [$t('Enable Two Factor Authentication'), $t('Dismiss')],
-    cancelId: 1,
-  });
-  if (answer === 0) openExternal(getAddress('twitchWeb', '/settings/security'));
-}
 
 /** Tells the user of a failure. What was given up needs no word. */
 async function explain(result: AuthResult, merge = false) {
