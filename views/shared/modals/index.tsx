@@ -29,12 +29,13 @@ export function confirmAsync(options: DialogOptions): Promise<boolean> {
 
 /** Settled once the dialog has closed. */
 export function alertAsync(options: DialogOptions): Promise<void> {
+  const props = toProps(options);
   return new Promise(resolve => {
-    openDialog('confirm', {
+    openDialog(props.type ?? 'confirm', {
       okText: $t('Close'),
       okType: 'default',
       cancelButtonProps: { style: { display: 'none' } },
-      ...toProps(options),
+      ...props,
       afterClose: resolve,
     });
   });

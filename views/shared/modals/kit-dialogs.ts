@@ -15,9 +15,12 @@ export function useDialogsOfKit() {
 }
 
 /** Returns what closes it. */
-export function openDialog(kind: 'confirm' | 'info', props: ModalFuncProps): () => void {
+export function openDialog(
+  kind: NonNullable<ModalFuncProps['type']>,
+  props: ModalFuncProps,
+): () => void {
   if (!dialogs) throw new Error('No dialog can be opened before the window is drawn');
-  const { destroy } = dialogs[kind]({
+  const { destroy } = dialogs[kind === 'warn' ? 'warning' : kind]({
     ...props,
     afterClose() {
       open.delete(destroy);

@@ -80,7 +80,7 @@ export function CacheSettings() {
         </Button>
         <Button
           type="link"
-          icon={<i className="fas fa-upload" aria-hidden />}
+          icon={<i className="icon-upload-image" aria-hidden />}
           aria-busy={uploading}
           onClick={upload}
         >
