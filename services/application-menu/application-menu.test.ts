@@ -7,7 +7,7 @@ import { expect, test } from 'vitest';
 type SentEntry = Omit<MenuBarEntry, 'submenu'> & { clickId?: number; submenu?: SentEntry[] };
 
 async function startMenu(platform: string) {
-  const studio = await startCollections(undefined, platform);
+  const studio = await startCollections(undefined, { platform });
   studio.getService('ApplicationMenuService');
   const sentOn = (channel: string) =>
     studio.sent.filter(([name]) => name === channel).map(([, ...args]) => args);

@@ -1,7 +1,6 @@
 import { getServiceInstance } from 'services/core';
-import type { StreamingService } from 'services/streaming';
 import type { VideoSettingsService } from 'services/video-settings';
-import type { VirtualWebcamService } from 'services/virtual-webcam';
+import { isOutputRunning } from './is-output-running';
 
 export type CanvasSize = VideoSettingsService['baseResolution'];
 
@@ -14,9 +13,7 @@ export function toCanvasSize(width: unknown, height: unknown): CanvasSize | unde
 
 /** Of the horizontal canvas. A running output keeps the size that it began with. */
 export function setCanvasSize({ baseWidth, baseHeight }: CanvasSize) {
-  const { isIdle, isReplayBufferActive } = getServiceInstance<StreamingService>('StreamingService');
-  if (!isIdle || isReplayBufferActive) return;
-  if (getServiceInstance<VirtualWebcamService>('VirtualWebcamService').state.running) return;
+  if (isOutputRunning()) return;
   const videoSettings = getServiceInstance<VideoSettingsService>('VideoSettingsService');
   const now = videoSettings.baseResolution;
   if (baseWidth === now.baseWidth && baseHeight === now.baseHeight) return;

@@ -6,15 +6,14 @@ import type { MessageBoxesService } from 'services/message-boxes';
 import { startEmptyStudio } from 'services/scenes/studio.fixture';
 import type { SourceFiltersService } from 'services/source-filters';
 import { makeFolder } from 'test/helpers/folder';
-import { noHosts } from 'test/stand-ins/online-services';
+import type { StartOptions } from 'test/helpers/start-record';
 import { vi } from 'vitest';
 import type { SceneCollectionsService, SceneCollectionsStateService } from '.';
 
 /** Every service, in a studio that has started on the data of `userData`, and keeps its collections there. */
-export async function startCollections(userData = makeFolder(), platform = 'linux') {
+export async function startCollections(userData = makeFolder(), options: StartOptions = {}) {
   const studio = await startEmptyStudio(() => [vi.importActual('app-services')], {
-    platform,
-    env: { BUILD_MODE: 'test', ...noHosts },
+    ...options,
     paths: { userData },
   });
   const { getService } = studio;

@@ -5,12 +5,14 @@ import { isRecord } from 'util/records';
 /** By the id of the scene: which nodes of the two canvases belong together. */
 export type SceneNodeMaps = Record<string, SceneNodeMap>;
 
+export type ServerId = number | string;
+
 export interface SceneCollectionEntry {
   /** Names the file. */
   id: string;
   /** Several collections can have the same. */
   name: string;
-  /** When it was last changed or renamed, in ISO 8601. */
+  /** When it was last changed, renamed or deleted, in ISO 8601. */
   modified: string;
   /** The studio made it by itself, because there was none to load. */
   auto: boolean;
@@ -19,7 +21,11 @@ export interface SceneCollectionEntry {
   deleted: boolean;
   /** The manager asks for a name at once. */
   needsRename: boolean;
-  serverId?: number | string;
+  serverId?: ServerId;
+  /** The `modified` that the server's copy is known to have had. With any other there is an unsent change. */
+  lastInStep?: string;
+  /** Of an `auto` one: the `modified` that it had before anybody worked on it. */
+  asMade?: string;
   sceneNodeMaps?: SceneNodeMaps;
 }
 
@@ -43,6 +49,6 @@ export function checkAndRecoverManifest(parsed: unknown): SceneCollectionsManife
 }
 
 /** Linux has the source types of Windows, so each loads the other's collections. */
-export function isLoadable({ operatingSystem }: SceneCollectionEntry): boolean {
+export function isLoadable({ operatingSystem }: { operatingSystem: OS }): boolean {
   return (operatingSystem === OS.Mac) === (getOS() === OS.Mac);
 }

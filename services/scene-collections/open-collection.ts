@@ -6,6 +6,7 @@ import { isDeepEqual } from 'util/deep-equal';
 import { Mutex } from 'util/mutex';
 import type { CanvasSize } from './canvas-size';
 import type { Contents } from './contents';
+import { isEdited } from './is-edited';
 import type { SceneCollectionEntry } from './manifest';
 import { collectCollection, parseCollection, serializeCollection } from './nodes';
 import { listParts } from './nodes/list-parts';
@@ -40,6 +41,15 @@ export class OpenCollection {
 
   get isLoaded(): boolean {
     return this.loadedId !== null;
+  }
+
+  holds(id: string): boolean {
+    return this.loadedId === id;
+  }
+
+  /** Its file and its time then say nothing of its last edits. */
+  isUnsaved(id: string): boolean {
+    return this.unsaved.has(id);
   }
 
   /**
@@ -136,7 +146,7 @@ export class OpenCollection {
         this.unsaved.delete(id);
         // The time decides between copies on several computers: an untouched one must not win.
         if (!isChanged) continue;
-        this.stateService.SET_MODIFIED(id, new Date().toISOString());
+        this.stateService.SET_MODIFIED(id, this.stateService.getNextModified(id));
         await this.stateService.saveManifestFile();
       }
       this.hasToldOfFailure = false;
@@ -154,7 +164,7 @@ export class OpenCollection {
     if (id !== this.loadedId) return;
     const text = await this.serialize(await collectCollection());
     if (text === this.fileText) return;
-    const isChanged = text !== this.unchangedText || Boolean(this.unsaved.get(id)?.isChanged);
+    const isChanged = this.unsaved.get(id)?.isChanged || isEdited(this.unchangedText, text);
     // First in the row: a file of another collection that takes no more doesn't hold it up.
     this.unsaved.delete(id);
     this.unsaved = new Map([[id, { text, isChanged }], ...this.unsaved]);

@@ -1,9 +1,7 @@
 import { readFileSync, rmSync, writeFileSync } from 'node:fs';
 import type { StreamingService } from 'services/streaming';
-import type { UserService } from 'services/user';
 import { OS } from 'services/utils/operating-system';
 import { afterEach, beforeEach, describe, expect, test, vi } from 'vitest';
-import type { SceneCollectionsServerApiService } from '.';
 import { type Collections, startCollections } from './collections.fixture';
 
 const disk = vi.hoisted(() => ({ isFull: false }));
@@ -31,10 +29,10 @@ const names = () => studio.collections.collections.map(({ name }) => name);
 const renameScene = (name: string) => studio.scenes.views.activeScene!.setName(name);
 
 /** As after a crash: nothing is saved on the way out. */
-async function startAgain(meanwhile = () => {}, platform?: string) {
+async function startAgain(meanwhile = () => {}, platform = 'linux') {
   await studio.flush();
   meanwhile();
-  studio = await startCollections(studio.userData, platform);
+  studio = await startCollections(studio.userData, { platform });
 }
 
 test.each(['linux', 'win32'])('the first collection is loaded again on %s', async platform => {
@@ -263,32 +261,6 @@ describe('damage', () => {
     }
     await startAgain();
     expect([studio.sceneNames(), studio.messages()]).toEqual([['Scene'], []]);
-  });
-
-  test.each([
-    { server: 'has a copy', arrives: true, scene: 'From the server' },
-    { server: 'loses its copy on the way', arrives: false, scene: 'Precious' },
-  ])('for a missing file, when the server $server', async ({ arrives, scene }) => {
-    const { collections, manifest, getService } = studio;
-    const data = (await studio.serialize()).replace('Precious', 'From the server');
-    await collections.create();
-    await studio.flush();
-    rmSync(studio.pathOf(`${id}.json`));
-    manifest.SET_SERVER_ID(id, 7);
-    vi.spyOn(getService<UserService>('UserService'), 'isLoggedIn', 'get').mockReturnValue(true);
-    const server = getService<SceneCollectionsServerApiService>('SceneCollectionsServerApiService');
-    vi.spyOn(server, 'fetchSceneCollection').mockResolvedValue({ scene_collection: { data } });
-    vi.spyOn(collections, 'safeSync').mockImplementation(async () => {
-      if (!arrives) return;
-      manifest.writeDataToCollectionFile('new', data);
-      manifest.ADD_COLLECTION('new', 'Scenes', '', OS.Windows);
-      manifest.SET_SERVER_ID('new', 7);
-    });
-    const switched: string[] = [];
-    collections.collectionSwitched.subscribe(entry => switched.push(entry.id));
-    await collections.load(id);
-    expect([studio.sceneNames(), switched]).toEqual([[scene], [arrives ? 'new' : id]]);
-    expect(names()).toHaveLength(2);
   });
 
   test.each([

@@ -12,7 +12,9 @@ import {
   type SceneCollectionEntry,
   type SceneCollectionsManifest,
   type SceneNodeMaps,
+  type ServerId,
 } from './manifest';
+import type { Download } from './sync/checks';
 
 /** Its file is named like that of a collection, and has a backup like one. */
 const manifestId = 'manifest';
@@ -34,6 +36,9 @@ export class SceneCollectionsStateService extends StatefulService<SceneCollectio
   static override initialState: SceneCollectionsManifest = { activeId: null, collections: [] };
 
   @Inject() private fileManagerService!: FileManagerService;
+
+  /** Worker only. Until then the list is empty, whatever its file holds. */
+  isManifestLoaded = false;
 
   get collections(): SceneCollectionEntry[] {
     return this.state.collections.filter(({ deleted }) => !deleted);
@@ -66,6 +71,7 @@ export class SceneCollectionsStateService extends StatefulService<SceneCollectio
     const manifest = (await this.readManifest(false)) ?? (await this.readManifest(true));
     if (manifest) this.LOAD_STATE(manifest);
     else this.listCollectionFiles();
+    this.isManifestLoaded = true;
     this.flushManifestFile();
   }
 
@@ -122,6 +128,27 @@ export class SceneCollectionsStateService extends StatefulService<SceneCollectio
     const path = suggestName(`${this.getCollectionFilePath(id)}.complete`, existsSync);
     this.fileManagerService.write(path, text);
     console.warn(`Not all of the collection could be loaded. It is kept as it was in ${path}`);
+  }
+
+  /** For a change made now. It is later than the one before, whatever the clocks of two computers say. */
+  getNextModified(id: string): string {
+    const last = Date.parse(findEntry(this.state, id)?.modified ?? '') || 0;
+    return new Date(Math.max(Date.now(), last + 1)).toISOString();
+  }
+
+  /** The server's copy is the collection as it was at `modified`. */
+  noteInStep(id: string, serverId: ServerId, modified: string) {
+    this.SET_SERVER_ID(id, serverId, modified);
+    this.flushManifestFile();
+  }
+
+  /** Listed only once its file is on disk. */
+  async insertDownload(id: string, download: Download) {
+    const { name, data, last_updated_at: modified, operatingSystem } = download;
+    this.writeDataToCollectionFile(id, data);
+    await this.confirmCollectionFile(id);
+    this.ADD_COLLECTION(id, name, modified, operatingSystem);
+    this.noteInStep(id, download.id, modified);
   }
 
   initNodeMaps(sceneNodeMaps?: SceneNodeMaps) {
@@ -192,8 +219,24 @@ export class SceneCollectionsStateService extends StatefulService<SceneCollectio
   }
 
   @mutation()
-  SET_SERVER_ID(id: string, serverId: number | string) {
-    change(this.state, id, { serverId });
+  SET_SERVER_ID(id: string, serverId: ServerId, lastInStep?: string) {
+    change(this.state, id, { serverId, lastInStep });
+  }
+
+  @mutation()
+  FORGET_SERVER_ID(id: string) {
+    change(this.state, id, { serverId: undefined, lastInStep: undefined });
+  }
+
+  @mutation()
+  NOTE_AS_MADE(id: string) {
+    change(this.state, id, { asMade: findEntry(this.state, id)?.modified });
+  }
+
+  /** Until the next load, which takes them from the file. */
+  @mutation()
+  FORGET_NODE_MAPS(id: string) {
+    delete findEntry(this.state, id)?.sceneNodeMaps;
   }
 
   @mutation()

@@ -117,7 +117,7 @@ export class AuthFlows {
     const isCurrent = user.watchAccount();
     try {
       await this.sceneCollectionsService.save();
-      await this.sceneCollectionsService.safeSync();
+      await this.sceneCollectionsService.syncBriefly();
       if (!isCurrent()) return givenUp;
       return await this.showingProgress(async () => {
         const onShow = () => user.SET_AUTH_STATE(Idle);

@@ -31,8 +31,6 @@ test('whatever the servers answer at the start, the user keeps login, links and 
 
 test('the start goes on without a sync when the first answer is slow, and takes it later', async () => {
   const { online, user, collections } = await startKnown();
-  await collections.initialize();
-  await collections.deinitialize();
   online.account.link('trovo');
   const sync = vi.spyOn(collections, 'safeSync');
   const { release } = online.hold(linksCall);

@@ -80,7 +80,7 @@ export class Session {
   async end() {
     const { user } = this;
     await this.sceneCollectionsService.save();
-    await this.sceneCollectionsService.safeSync();
+    await this.sceneCollectionsService.syncBriefly();
     // A login that Twitch has refused is offered again where it began.
     const { navigationService } = this;
     if (navigationService.state.currentPage !== 'Onboarding') navigationService.navigate('Studio');

@@ -1,12 +1,11 @@
-import { execFile } from 'node:child_process';
 import { mkdirSync, readFileSync, rmSync, writeFileSync } from 'node:fs';
 import { join } from 'node:path';
-import { promisify } from 'node:util';
 import { Dialog } from 'test/helpers/dialog';
 import { type PrivateDisplay, startDisplay } from 'test/helpers/display';
 import { dismissTips, RowList } from 'test/helpers/editor';
 import { makeFolder } from 'test/helpers/folder';
 import { readMeter } from 'test/helpers/meter';
+import { paint } from 'test/helpers/paint';
 import { type Color, Preview } from 'test/helpers/preview';
 import { openSettings } from 'test/helpers/settings';
 import { SoundServer } from 'test/helpers/sound-server';
@@ -28,13 +27,6 @@ beforeAll(async () => {
   display = await startDisplay();
 });
 afterAll(() => display.stop());
-
-/** One frame of one colour, as a picture or a film. */
-async function paint(path: string, color: string, size: string) {
-  const input = ['-f', 'lavfi', '-i', `color=${color}:size=${size}:rate=1`];
-  await promisify(execFile)('ffmpeg', ['-v', 'error', ...input, '-frames:v', '1', path]);
-  return path;
-}
 
 async function start(environment: NodeJS.ProcessEnv, folder?: string) {
   const studio = new RunningStudio({

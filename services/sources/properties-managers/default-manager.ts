@@ -5,7 +5,8 @@ import { Inject } from 'services/core';
 import type { CustomizationService } from 'services/customization';
 import type { FontLibraryService } from 'services/font-library';
 import { $t } from 'services/i18n';
-import type { MediaBackupService } from 'services/media-backup';
+import type { MediaBackupService, MediaId } from 'services/media-backup';
+import { backedUpSettings } from 'services/media-backup/backed-up-settings';
 import type { UserService } from 'services/user';
 import { getSharedResource } from 'services/utils/shared-resource';
 import { getStartRecord } from 'shell/client/ipc';
@@ -15,17 +16,9 @@ interface MediaBackup {
   /** What the source's file is known by on this computer. */
   localId?: string;
   /** Both are null until an upload has succeeded. */
-  serverId?: number | null;
+  serverId?: MediaId | null;
   originalPath?: string | null;
 }
-
-/** For each type whose file is backed up, the setting that names it. */
-const backedUpSettings: Record<string, string | undefined> = {
-  ffmpeg_source: 'local_file',
-  image_source: 'file',
-  obs_stinger_transition: 'path',
-  game_capture: 'user_placeholder_image',
-};
 
 /** For everything that has no manager of its own. It sees to the files that a source needs. */
 export class DefaultManager extends PropertiesManager {
@@ -41,6 +34,7 @@ export class DefaultManager extends PropertiesManager {
 
   override init() {
     if (!this.settings.mediaBackup) this.applySettings({ mediaBackup: {} });
+    this.currentMediaPath = this.mediaPath;
     this.inBackground('The media backup', this.initializeMediaBackup());
     this.inBackground('Fetching the font', this.downloadGoogleFont());
     this.setupAutomaticGameCapture();
@@ -49,6 +43,8 @@ export class DefaultManager extends PropertiesManager {
   override handleSettingsChange(_settings: Settings) {
     if (this.mediaPath === this.currentMediaPath) return;
     this.currentMediaPath = this.mediaPath;
+    // Logged out too: the next login would bring the old file back.
+    if (this.mediaBackup.serverId) this.forgetCopy();
     this.inBackground('The media backup', this.uploadNewMediaFile());
   }
 
@@ -64,7 +60,6 @@ export class DefaultManager extends PropertiesManager {
     const setting = backedUpSettings[this.obsSource.id];
     if (!setting || !this.userService.isLoggedIn) return;
     this.mediaBackupFileSetting = setting;
-    this.currentMediaPath = this.mediaPath;
     const localId = this.ensureMediaBackupId();
     const { serverId, originalPath } = this.mediaBackup;
     if (!serverId || !originalPath) return this.uploadNewMediaFile();
@@ -88,7 +83,7 @@ export class DefaultManager extends PropertiesManager {
     if (!this.mediaBackupFileSetting) return;
     const localId = this.ensureMediaBackupId();
     // Also when there is no file now: the next start would bring the old one back.
-    this.applySettings({ mediaBackup: { localId, serverId: null, originalPath: null } });
+    this.forgetCopy();
     const originalPath = this.mediaPath;
     if (!originalPath) return;
     const file = await this.mediaBackupService.createNewFile(localId, originalPath);
@@ -129,12 +124,17 @@ export class DefaultManager extends PropertiesManager {
     });
   }
 
+  private forgetCopy() {
+    const { localId } = this.mediaBackup;
+    this.applySettings({ mediaBackup: { localId, serverId: null, originalPath: null } });
+  }
+
   private get mediaBackup(): MediaBackup {
     return this.settings.mediaBackup ?? {};
   }
 
   private get mediaPath(): string | undefined {
-    const setting = this.mediaBackupFileSetting;
+    const setting = backedUpSettings[this.obsSource.id];
     return setting && (this.obsSource.settings[setting] as string | undefined);
   }
 

@@ -1,6 +1,6 @@
 import type { CustomizationService } from 'services/customization';
 import type { FontLibraryService } from 'services/font-library';
-import type { MediaBackupService, MediaFile } from 'services/media-backup';
+import type { MediaBackupService, MediaFileRecord } from 'services/media-backup';
 import { type Studio, startStudio } from 'services/scenes/studio.fixture';
 import type { StreamingService } from 'services/streaming';
 import type { UserService } from 'services/user';
@@ -9,13 +9,13 @@ import type { PropertiesManagerSettings } from '../records';
 
 let studio: Studio;
 /** Ends each request to the backup, in the order in which they were made. */
-let answers: ((file: MediaFile | null) => void)[];
+let answers: ((file: MediaFileRecord | null) => void)[];
 
 beforeEach(async () => {
   studio = await startStudio(() => [import('services/font-library')]);
   answers = [];
   const backup = studio.getService<MediaBackupService>('MediaBackupService');
-  const wait = () => new Promise<MediaFile | null>(answer => answers.push(answer));
+  const wait = () => new Promise<MediaFileRecord | null>(answer => answers.push(answer));
   vi.spyOn(backup, 'createNewFile').mockImplementation(wait);
   vi.spyOn(backup, 'syncFile').mockImplementation(wait);
   vi.spyOn(studio.getService<UserService>('UserService'), 'isLoggedIn', 'get').mockReturnValue(
@@ -35,7 +35,7 @@ const create = (
   })!;
 
 async function answer(index: number, serverId: number, filePath = '') {
-  answers[index]({ id: 'local', serverId, filePath });
+  answers[index]({ id: 'local', serverId, filePath } as MediaFileRecord);
   await new Promise(setImmediate);
 }
 

@@ -7,8 +7,10 @@ import { accountRoutes } from './maker/account-api';
 import { Announcements } from './maker/announcements';
 import { backgroundRoutes } from './maker/background';
 import { ErrorReports } from './maker/error-reports';
+import { Collections } from './maker/collections';
 import { startEventSocket } from './maker/events';
 import { Logins } from './maker/logins';
+import { Media } from './maker/media';
 import { OverlayFiles } from './maker/overlay-files';
 import { Relay } from './maker/relay';
 import { Support } from './maker/support';
@@ -62,6 +64,8 @@ export async function startOnlineServices({ withIngests, onMistake }: Options = 
   const errorReports = new ErrorReports();
   const overlays = new OverlayFiles();
   const support = new Support();
+  const collections = new Collections(account);
+  const media = new Media(account);
   const platforms = {
     twitch: new Twitch(tokens),
     youtube: new Youtube(tokens),
@@ -88,6 +92,8 @@ export async function startOnlineServices({ withIngests, onMistake }: Options = 
       ...overlays.routes,
       ...support.routes,
       ...relay.routes,
+      ...collections.routes,
+      ...media.routes,
     },
     describe: ({ message }) => ({ success: false, message }),
   };
@@ -126,6 +132,8 @@ export async function startOnlineServices({ withIngests, onMistake }: Options = 
       if (!ingests) throw new Error('The stand-in was started without its ingests');
       return ingests;
     },
+    collections,
+    media,
     browser,
     originOf,
     /** Leads a studio here, and what it opens to `browser`. */

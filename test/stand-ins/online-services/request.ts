@@ -17,6 +17,7 @@ export class ReceivedRequest {
   readonly origin: string;
   /** JSON and forms are parsed, anything else stays bytes. */
   body: unknown;
+  private readonly searchParams: URLSearchParams;
 
   private constructor(
     message: IncomingMessage,
@@ -26,6 +27,7 @@ export class ReceivedRequest {
     const { pathname, searchParams } = new URL(this.origin + message.url);
     this.call = `${message.method} ${pathname}`;
     this.query = Object.fromEntries(searchParams);
+    this.searchParams = searchParams;
     this.headers = message.headers;
   }
 
@@ -38,6 +40,12 @@ export class ReceivedRequest {
   parameter(name: string): string {
     demand(this.query[name], `the parameter ${name}`);
     return this.query[name];
+  }
+
+  /** Of one that can stand several times. */
+  parameters(name: string): string[] {
+    this.parameter(name);
+    return this.searchParams.getAll(name);
   }
 
   /** Nothing without the header. */
