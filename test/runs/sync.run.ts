@@ -69,9 +69,11 @@ test(
 
     await first.logIn();
     await first.ask(collections, `actions.return.create({ name: 'Show' })`);
+    const sceneId = await first.ask('ScenesService', 'state.activeSceneId');
+    const command = ['CreateNewItemCommand', sceneId, 'Picture', 'image_source', { file }];
     await first.ask(
-      'ScenesService',
-      `views.activeScene.createAndAddSource('Picture', 'image_source', { file: '${file}' }).id`,
+      'EditorCommandsService',
+      `actions.executeCommand(...${JSON.stringify(command)})`,
     );
     await expect
       .poll(() => first.ask('MediaBackupService', 'state.files[0]?.serverId'), patiently)
