@@ -116,6 +116,21 @@ test('a pass that a logout has overtaken changes nothing, and sends no more', as
   expect([await here.contents(), online.requests.length]).toEqual([['Mine'], asked]);
 });
 
+test.each([
+  { elsewhere: 'unchanged', left: ['Scene'] },
+  { elsewhere: 'changed later', left: ['Scene', 'Theirs'] },
+])('a deletion outlasts an empty list, of a collection $elsewhere elsewhere', async row => {
+  const copy = await send('Mine');
+  const id = here.activeId();
+  if (row.elsewhere !== 'unchanged') Object.assign(copy, await makeCopy('Theirs'));
+  const end = online.fail(calls.list, { body: { data: [] } });
+  await here.collections.delete(id);
+  await here.rest();
+  end();
+  await here.sync();
+  expect([await here.contents(), contentsOnServer(online)]).toEqual([row.left, row.left]);
+});
+
 test('a download that is no collection is skipped alone', async () => {
   const copy = await send('Mine');
   const noScenes = JSON.parse(copy.data);
