@@ -1,15 +1,15 @@
 import type { Locator, Page } from 'playwright-core';
 import { type RunningStudio, waitFor } from './studio';
 
-/** The child window, by what its user reads. */
+/** The child window, or the forms of another, by what its user reads. */
 export class Dialog {
   private constructor(
     private readonly studio: RunningStudio,
     readonly page: Page,
   ) {}
 
-  static async find(studio: RunningStudio) {
-    const page = await studio.page('child');
+  static async find(studio: RunningStudio, windowId = 'child') {
+    const page = await studio.page(windowId);
     page.setDefaultTimeout(20_000);
     return new Dialog(studio, page);
   }
