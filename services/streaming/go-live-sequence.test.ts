@@ -144,6 +144,7 @@ test('one sequence runs at a time, and a late reading leaves its checklist alone
   const first = streaming.goLive(choose({ youtube: { enableAutoStart: false } }));
   await broadcast.arrived;
   categories.release();
+  streaming.resetInfo();
   await Promise.all([reading, streaming.goLive(), streaming.finishStartStreaming()]);
   expect([streaming.views.lifecycle, reached()]).toEqual(['runChecklist', []]);
   broadcast.release();

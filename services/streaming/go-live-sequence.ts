@@ -59,7 +59,7 @@ export class GoLiveSequence {
     try {
       this.channels.abandonReading();
       this.transmission.targets.forgetRelay();
-      this.streaming.resetInfo();
+      this.streaming.RESET_STREAM_INFO();
       if (!given) await this.channels.readMissing();
       if (this.isWanted()) await this.runChecklist(this.takeSettings(given), !given);
     } finally {

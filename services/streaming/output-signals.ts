@@ -89,7 +89,7 @@ export class OutputSignals {
 
   private onStreamOffline(code: number, time: string) {
     this.hasBeenLive = false;
-    this.streaming.resetInfo();
+    this.streaming.RESET_STREAM_INFO();
     this.transmission.onOffline();
     this.setStreamingStatus(EStreamingState.Offline, time);
     this.notices.onOffline();

@@ -368,8 +368,9 @@ export class StreamingService extends StatefulService<StreamingServiceState> {
     }
   }
 
+  /** A checklist that runs outlasts its window. */
   resetInfo() {
-    this.RESET_STREAM_INFO();
+    if (!this.sequence.isRunning) this.RESET_STREAM_INFO();
   }
 
   handleOBSOutputSignal(info: OutputSignalInfo) {
@@ -464,7 +465,7 @@ export class StreamingService extends StatefulService<StreamingServiceState> {
   }
 
   @mutation()
-  private RESET_STREAM_INFO() {
+  RESET_STREAM_INFO() {
     this.state.info = createStreamInfo();
   }
 
