@@ -40,6 +40,8 @@ const reaches = (statuses: Record<string, string>) =>
 const press = (name: string) => calendar.button(name, main.getByRole('dialog')).click();
 const clickDay = () => calendar.button(`Schedule Stream for ${day.format('MMM D, YYYY')}`).click();
 const findEvent = (title: string) => main.getByTitle(title, { exact: true });
+/** A message stays for a few seconds only: look for it before causing it. */
+const sees = (text: string) => main.getByText(text).waitFor({ timeout: 50_000 });
 const closed = () => main.getByRole('dialog').waitFor({ state: 'hidden' });
 
 /** Each canvas is filled with its own colour. */
@@ -100,8 +102,7 @@ afterAll(async () => {
 
 test('an event is checked, scheduled, and deleted once the platform allows it', async () => {
   await clickDay();
-  await press('Schedule');
-  await main.getByText('Invalid settings. Please check the form').waitFor();
+  await Promise.all([sees('Invalid settings. Please check the form'), press('Schedule')]);
   await calendar.type('Title', 'Painting');
   await calendar.type('Description', 'With oil');
   await calendar.choose('Facebook Page', 'Ann Paints | Artist');
@@ -117,12 +118,11 @@ test('an event is checked, scheduled, and deleted once the platform allows it', 
     await closed();
   }
   online.fail(/^DELETE /, 500, 1);
-  await remove();
-  await main.getByText('The event "Painting" could not be deleted').waitFor();
+  await Promise.all([sees('The event "Painting" could not be deleted'), remove()]);
   await remove();
   await expect.poll(() => liveVideos.size, patiently).toBe(0);
   expect(await findEvent('Painting').count()).toBe(0);
-});
+}, 120_000);
 
 test('a broadcast from the calendar goes live on both canvases, and the vertical one is recorded', async () => {
   await clickDay();

@@ -37,7 +37,9 @@ function withImage({ image, label }: ListOption, size = smallImage) {
       {image && typeof image === 'string' ? (
         <img src={image} alt="" style={size} />
       ) : (
-        image || <span style={size} />
+        <span className={styles.place} style={{ minWidth: size.width, minHeight: size.height }}>
+          {image}
+        </span>
       )}
       {label}
     </span>
