@@ -3,7 +3,6 @@ import { join } from 'node:path';
 import type { CustomizationService } from 'services/customization';
 import type { NotificationsService } from 'services/notifications';
 import { startAccount } from 'services/user/account.fixture';
-import { createAuth } from 'services/user/auth.fixture';
 import { eventually } from 'test/helpers/eventually';
 import { expect, test, vi } from 'vitest';
 import type { AnnouncementsService } from '.';
@@ -26,14 +25,14 @@ async function start({ installedDaysAgo = 8 } = {}) {
     getService,
     current: service.currentAnnouncements,
     notifications: getService<NotificationsService>('NotificationsService'),
-    announceLogin: () => user.userLogin.next(createAuth('twitch')),
+    logIn: () => user.startAuth('twitch', 'external'),
   };
 }
 
 test('a login brings the banner, and a word of the news until they were seen', async () => {
-  const { online, service, current, notifications, announceLogin } = await start();
+  const { online, service, current, notifications, logIn } = await start();
   const statuses = () => online.requestsTo('GET /api/v5/tarvo/announcements/status');
-  announceLogin();
+  await logIn();
   await eventually(() => {
     expect(current.banner?.id).toBe(7);
     expect(notifications.views.getAll()).toMatchObject([
@@ -52,7 +51,7 @@ test('a login brings the banner, and a word of the news until they were seen', a
   await service.getNews();
   expect(online.requestsTo('GET /api/v5/tarvo/announcements/get')).toHaveLength(1);
   service.seenNews();
-  announceLogin();
+  await logIn();
   await eventually(() =>
     expect(statuses().map(({ query }) => query.lastAnnouncementId)).toEqual(['145', '212']),
   );
@@ -62,10 +61,10 @@ test.each([
   { name: 'in the first week', installedDaysAgo: 6.9, enableAnnouncements: true },
   { name: 'when switched off', installedDaysAgo: 8, enableAnnouncements: false },
 ])('$name only the news that the user asks for are fetched', async options => {
-  const { online, service, current, getService, announceLogin } = await start(options);
+  const { online, service, current, getService, logIn } = await start(options);
   const { enableAnnouncements } = options;
   getService<CustomizationService>('CustomizationService').setSettings({ enableAnnouncements });
-  announceLogin();
+  await logIn();
   await service.getBanner();
   await service.getNews();
   expect(current.news).toMatchObject([item]);
