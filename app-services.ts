@@ -1,9 +1,12 @@
 // Every service and helper class that can be found by name, under its own name.
 
 export { AnnouncementsService } from 'services/announcements';
+export { ExternalApiService } from 'services/api/external-api';
+export { ExternalApiLimitsService } from 'services/api/external-api-limits';
 export { InternalApiService } from 'services/api/internal-api';
 export { IpcServerService } from 'services/api/ipc-server';
 export { JsonrpcService } from 'services/api/jsonrpc';
+export { RemoteControlService } from 'services/api/remote-control-api';
 export { TcpServerService } from 'services/api/tcp-server';
 export { AppService } from 'services/app';
 export { ApplicationMenuService } from 'services/application-menu';

@@ -103,8 +103,8 @@ export class JsonrpcService extends Service {
     return { jsonrpc: '2.0', id, result: result ?? null };
   }
 
-  createError(request: Pick<JsonRpcRequest, 'id'> | null, error: JsonRpcError): JsonRpcResponse {
-    return { jsonrpc: '2.0', ...(request && { id: request.id }), error };
+  createError(request: Pick<JsonRpcResponse, 'id'> | null, error: JsonRpcError): JsonRpcResponse {
+    return { jsonrpc: '2.0', id: request?.id ?? null, error };
   }
 
   createEvent(event: Omit<EventRecord, '_type'>): {

@@ -15,7 +15,7 @@ import {
 } from './jsonrpc';
 import { isWalkable, replaceDeep } from './references';
 
-type Resource = Record<string, unknown>;
+export type Resource = Record<string, unknown>;
 
 const describeError = (error: unknown) =>
   error instanceof Error ? `${error.message} ${error.stack}` : String(error);
@@ -32,6 +32,19 @@ async function toSendable(value: unknown): Promise<unknown> {
     return { error: `${value.name}: ${value.message}`, stack: value.stack };
   }
   return value;
+}
+
+/** The kind of every member of a resource, own and inherited. */
+export function describeMembers(resource: Resource): Record<string, string> {
+  const scheme: Record<string, string> = {};
+  for (
+    let owner: object = resource;
+    owner && owner !== Object.prototype;
+    owner = Object.getPrototypeOf(owner)
+  ) {
+    for (const name of Object.getOwnPropertyNames(owner)) scheme[name] ??= typeof resource[name];
+  }
+  return scheme;
 }
 
 /** Carries out requests that name a resource, a member and arguments. */
@@ -70,7 +83,7 @@ export abstract class RpcApi extends Service {
         message: `resource not found: ${resourceId}`,
       });
     }
-    const member = resource[request.method];
+    const member = this.getMember(resource, request.method);
     if (member === undefined) {
       return this.jsonrpcService.createError(request, {
         code: JsonRpcErrorCode.METHOD_NOT_FOUND,
@@ -86,6 +99,10 @@ export abstract class RpcApi extends Service {
     const response = this.serializePayload(result, request);
     if (fetchMutations) response.mutations = getStateSender().recordsSince(lastChange);
     return response;
+  }
+
+  protected getMember(resource: Resource, name: string): unknown {
+    return resource[name];
   }
 
   protected serializePayload(result: unknown, request: JsonRpcRequest): JsonRpcResponse {
@@ -122,22 +139,13 @@ export abstract class RpcApi extends Service {
     });
   }
 
-  /** The kind of every member of a resource, own and inherited. */
   getResourceScheme(resourceId: string): Record<string, string> | null {
     const resource = this.getResource(resourceId) as Resource | null | undefined;
     if (!resource) {
       this.errors.push(`Resource not found: ${resourceId}`);
       return null;
     }
-    const scheme: Record<string, string> = {};
-    for (
-      let owner: object = resource;
-      owner && owner !== Object.prototype;
-      owner = Object.getPrototypeOf(owner)
-    ) {
-      for (const name of Object.getOwnPropertyNames(owner)) scheme[name] ??= typeof resource[name];
-    }
-    return scheme;
+    return describeMembers(resource);
   }
 
   getResourceModel(resource: object): object {

@@ -46,7 +46,7 @@ export class Shutdown {
   async run(onStarted: () => void) {
     let outputsEnded: Promise<void> | undefined;
     const steps: Record<string, () => unknown> = {
-      'Closing the control API': () => this.tcpServerService.stopListening(),
+      'Closing the control API': () => this.tcpServerService.shutdown(),
       'Telling the engine': () => NodeObs.InitShutdownSequence(),
       'Ending the avatar': () => this.streamAvatarService.stopAvatarProcess(),
       'Ending the vision program': () => this.streamAvatarService.stopVisionProcess(),

@@ -21,6 +21,14 @@ export interface Outcome {
 const success = (message: string): Outcome => ({ isFailure: false, message });
 const failure = (message: string): Outcome => ({ isFailure: true, message });
 
+function failed(text: string, error: unknown): Outcome {
+  console.error(text, error);
+  return failure(`${text} ${getFailureText(error)}`);
+}
+
+const converted = (path: string) =>
+  success($t('Successfully converted %{filename}', { filename: basename(path) }));
+const notSaved = (path: string) => $t('Unable to save %{filename}.', { filename: basename(path) });
 const notConverted = () => $t('Unable to convert dual output collection.');
 
 /**
@@ -37,8 +45,8 @@ export class CollectionToolsService extends Service {
 
   /** Its success needs no words: the widget is in the scene. */
   importWidget(holdId: string, path: string) {
-    const failed = $t('Unable to import %{filename}.', { filename: basename(path) });
-    return this.run(holdId, failed, async () => {
+    const notImported = $t('Unable to import %{filename}.', { filename: basename(path) });
+    return this.run(holdId, notImported, async () => {
       await this.widgetsService.loadWidgetFile(path, this.scenesService.views.activeSceneId);
       return undefined;
     });
@@ -46,7 +54,7 @@ export class CollectionToolsService extends Service {
 
   exportOverlay(holdId: string, path: string) {
     const filename = basename(path);
-    return this.run(holdId, $t('Unable to save %{filename}.', { filename }), async () => {
+    return this.run(holdId, notSaved(path), async () => {
       await this.overlaysPersistenceService.saveOverlay(path);
       return success($t('Successfully saved %{filename}', { filename }));
     });
@@ -64,9 +72,7 @@ export class CollectionToolsService extends Service {
 
   /** Switches to a copy of that collection without its vertical canvas. */
   convertCollection(holdId: string, collectionId?: string) {
-    return this.convert(holdId, collectionId, path =>
-      success($t('Successfully converted %{filename}', { filename: basename(path) })),
-    );
+    return this.convert(holdId, collectionId, converted);
   }
 
   convertActiveCollection(holdId: string) {
@@ -76,7 +82,30 @@ export class CollectionToolsService extends Service {
     }));
   }
 
-  private convert(holdId: string, id: string | undefined, describe: (path: string) => Outcome) {
+  /** The vertical items go, or move to the horizontal canvas. With a path the copy is exported too. */
+  convertAndExport(holdId: string, assignToHorizontal: boolean, filepath?: string) {
+    const finish = async (path: string) => {
+      if (!filepath) return converted(path);
+      return this.overlaysPersistenceService.saveOverlay(filepath).then(
+        () =>
+          success(
+            $t('Successfully saved %{filename} to %{filepath}', {
+              filename: basename(path),
+              filepath,
+            }),
+          ),
+        error => failed(notSaved(filepath), error),
+      );
+    };
+    return this.convert(holdId, undefined, finish, assignToHorizontal);
+  }
+
+  private convert(
+    holdId: string,
+    id: string | undefined,
+    finish: (path: string) => Outcome | Promise<Outcome>,
+    assignToHorizontal = false,
+  ) {
     const collections = this.sceneCollectionsService;
     return this.run(holdId, notConverted(), async () => {
       if (Object.keys(collections.sceneNodeMaps ?? {}).length === 0) {
@@ -85,8 +114,8 @@ export class CollectionToolsService extends Service {
           title: $t('Invalid Scene Collection'),
         };
       }
-      const path = await collections.convertDualOutputCollection(false, id);
-      return path ? describe(path) : failure(notConverted());
+      const path = await collections.convertDualOutputCollection(assignToHorizontal, id);
+      return path ? finish(path) : failure(notConverted());
     });
   }
 
@@ -95,10 +124,7 @@ export class CollectionToolsService extends Service {
     failureText: string,
     work: () => Promise<Outcome | undefined>,
   ): Promise<Outcome | undefined> {
-    const outcome = await work().catch(error => {
-      console.error(failureText, error);
-      return failure(`${failureText} ${getFailureText(error)}`);
-    });
+    const outcome = await work().catch(error => failed(failureText, error));
     if (!outcome || this.pageHoldsService.isHeld(holdId)) return outcome;
     const { isFailure, ...texts } = outcome;
     void this.messageBoxesService.show({ ...texts, type: isFailure ? 'error' : 'info' });

@@ -14,6 +14,7 @@ let scene: Scene;
 
 beforeAll(async () => {
   studio = await startStudio(() => [
+    import('services/api/external-api'),
     import('services/api/tcp-server'),
     import('services/customization'),
     import('services/editor'),
@@ -284,7 +285,7 @@ test('other programs wait while the mouse moves items, also when it is released 
   expect(stop).not.toHaveBeenCalled();
   editor.handleMouseDown(at(150, 150, { buttons: 1 }));
   editor.handleMouseMove(at(250, 150, { buttons: 1 }));
-  expect([stop.mock.calls.length, start.mock.calls.length]).toEqual([1, 0]);
+  expect([stop.mock.calls, start.mock.calls], 'their events go on').toEqual([[[false]], []]);
   editor.handleMouseEnter(at(500, 500, { buttons: 1 }));
   expect(start).not.toHaveBeenCalled();
   editor.handleMouseEnter(at(500, 500));

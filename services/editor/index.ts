@@ -199,7 +199,7 @@ export class EditorService extends StatefulService<EditorState> {
   private begin(action: MouseAction) {
     this.action = action;
     this.SET_CHANGING_POSITION_IN_PROGRESS(true);
-    this.tcpServerService.stopRequestsHandling();
+    this.tcpServerService.stopRequestsHandling(false);
     const separateCommands = this.editorCommandsService.joinCommands();
     this.endAction = () => {
       separateCommands();

@@ -1,5 +1,5 @@
 import { Subject } from 'rxjs';
-import type { InternalApiService } from 'services/api/internal-api';
+import { runStoredAction } from 'services/api/stored-actions';
 import { Inject, mutation, PersistentStatefulService, ViewHandler } from 'services/core';
 import { $t } from 'services/i18n';
 import { createSwitchField, type ObsFormField } from 'services/settings/form-fields';
@@ -66,7 +66,6 @@ export class NotificationsService extends PersistentStatefulService<Notification
     return { ...state, notifications: [] };
   }
 
-  @Inject() private internalApiService!: InternalApiService;
   @Inject() private windowsService!: WindowsService;
 
   notificationPushed = new Subject<NotificationRecord>();
@@ -102,7 +101,7 @@ export class NotificationsService extends PersistentStatefulService<Notification
   /** The notification stays unread, and a failure of its action stays in the log. */
   applyAction(id: number) {
     const action = this.views.getNotification(id)?.action;
-    if (action) this.internalApiService.executeServiceRequest(action);
+    if (action) runStoredAction(action);
   }
 
   markAsRead(id: number) {

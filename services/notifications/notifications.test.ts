@@ -7,7 +7,6 @@ let notifications: NotificationsService;
 beforeEach(async () => {
   const { getService } = await startWorker(() => [
     import('services/notifications'),
-    import('services/api/internal-api'),
     import('services/api/jsonrpc'),
   ]);
   notifications = getService('NotificationsService');

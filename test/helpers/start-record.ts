@@ -10,10 +10,10 @@ export type StartOptions = Partial<Omit<StartRecord, 'windowId' | 'paths'>> & {
 export const createStartRecord = (
   windowId: string,
   folder: string,
-  { paths, ...more }: StartOptions = {},
+  { paths, env = { BUILD_MODE: 'test', ...noHosts }, ...more }: StartOptions = {},
 ): StartRecord => ({
   windowId,
-  env: { BUILD_MODE: 'test', ...noHosts },
+  env: { TARVO_API_PORT: '0', ...env },
   argv: [],
   platform: 'linux',
   pid: 1,

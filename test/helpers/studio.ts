@@ -21,6 +21,8 @@ export interface StudioOptions {
   locale?: string;
   /** Started by `npm start`'s script, as users do. Its pages have `servicesManager` in place of `sm`. */
   isRelease?: boolean;
+  /** Of the control API. Left out, the system picks one: a run never answers in the place of another. */
+  apiPort?: number;
 }
 
 /** The whole program, started as a user starts it, with its data in a folder of its own. */
@@ -46,6 +48,7 @@ export class RunningStudio {
         DBUS_SESSION_BUS_ADDRESS: 'disabled:',
         BUILD_MODE: options.isRelease ? undefined : 'test',
         TARVO_CACHE_DIR: this.folder,
+        TARVO_API_PORT: String(options.apiPort ?? 0),
       },
       stdio: ['ignore', 'pipe', 'pipe'],
     });

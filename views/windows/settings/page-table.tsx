@@ -2,6 +2,7 @@ import type { ComponentType } from 'react';
 import { ObsGenericSettingsForm } from './ObsGenericSettingsForm';
 import type { SettingsPageProps } from './page-props';
 import { AppearanceSettings } from './pages/appearance/AppearanceSettings';
+import { DeveloperSettings } from './pages/DeveloperSettings';
 import { ExperimentalSettings } from './pages/ExperimentalSettings';
 import { GeneralSettings } from './pages/GeneralSettings';
 import { Hotkeys } from './pages/hotkeys/Hotkeys';
@@ -9,6 +10,7 @@ import { MultistreamingSettings } from './pages/MultistreamingSettings';
 import { NotificationsSettings } from './pages/NotificationsSettings';
 import { OutputSettings } from './pages/OutputSettings';
 import { OverlaySettings } from './pages/OverlaySettings';
+import { RemoteControlSettings } from './pages/RemoteControlSettings';
 import { StreamSettings } from './pages/stream/StreamSettings';
 import { Support } from './pages/support/Support';
 import { VirtualWebcamSettings } from './pages/VirtualWebcamSettings';
@@ -26,6 +28,7 @@ export const pages: Record<string, SettingsPage | undefined> = {
   Advanced: { icon: 'fas fa-cogs', View: EngineSettings },
   Appearance: { icon: 'icon-settings-3-1', View: AppearanceSettings },
   Audio: { icon: 'icon-audio', View: EngineSettings },
+  Developer: { icon: 'far fa-file-code', View: DeveloperSettings },
   Experimental: { icon: 'fas fa-flask', View: ExperimentalSettings },
   General: { icon: 'icon-overview', View: GeneralSettings },
   'Get Support': { icon: 'icon-question', View: Support },
@@ -33,6 +36,7 @@ export const pages: Record<string, SettingsPage | undefined> = {
   Multistreaming: { icon: 'icon-multistream', View: MultistreamingSettings },
   Notifications: { icon: 'icon-notifications', View: NotificationsSettings },
   Output: { icon: 'fas fa-microchip', View: OutputSettings },
+  'Remote Control': { icon: 'fas fa-play-circle', View: RemoteControlSettings },
   'Scene Collections': { icon: 'icon-themes', View: OverlaySettings },
   Stream: { icon: 'fas fa-globe', View: StreamSettings },
   Video: { icon: 'fas fa-film', View: VideoSettings },

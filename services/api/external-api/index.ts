@@ -1,0 +1,105 @@
+import { Inject } from 'services/core';
+import type { ExternalApiLimitsService } from '../external-api-limits';
+import { GuardedApi, isHiddenMember, ResourceRefusal } from '../guarded-api';
+import { JsonRpcErrorCode, type JsonRpcRequest, type JsonRpcResponse } from '../jsonrpc';
+import { describeMembers } from '../rpc-api';
+import { AccountTokens } from './account-tokens';
+import { lendersOf, withCounterpart } from './counterpart';
+import * as publicResources from './resources';
+
+type ResourceClass = (new (...args: unknown[]) => object) & { isSingleton?: boolean };
+
+const pointsPerSecond = 2;
+
+function nameOf(resourceId: string) {
+  const bracket = resourceId.indexOf('[');
+  return bracket < 0 ? resourceId : resourceId.slice(0, bracket);
+}
+
+/**
+ * Carries out the requests of other programs and of the phone. A name is first looked for among the
+ * public resources, then among the studio's own services and objects.
+ */
+export class ExternalApiService extends GuardedApi {
+  @Inject() private externalApiLimitsService!: ExternalApiLimitsService;
+
+  private readonly resources = new Map(
+    Object.entries(publicResources) as [string, unknown][] as [string, ResourceClass][],
+  );
+  private readonly instances = new Map<string, object>();
+  private points = pointsPerSecond;
+  private accountTokens!: AccountTokens;
+
+  /** All that a client gets of this service. */
+  private readonly ownResource = {
+    getResourceScheme: (resourceId: string) => this.getResourceScheme(resourceId),
+  };
+
+  override init() {
+    for (const [name, Resource] of this.resources) {
+      if (Resource.isSingleton) this.instances.set(name, new Resource());
+    }
+    this.accountTokens = new AccountTokens();
+    setInterval(() => {
+      this.points = pointsPerSecond;
+    }, 1000).unref();
+  }
+
+  override getResource(resourceId: string): unknown {
+    const instance = this.instances.get(resourceId);
+    if (instance) return withCounterpart(instance);
+    if (resourceId === this.serviceName) return this.ownResource;
+    // Each of its addresses logs in whoever opens it.
+    if (resourceId === 'MagicLinkService') throw new ResourceRefusal(resourceId);
+
+    const name = nameOf(resourceId);
+    const Resource = this.resources.get(name);
+    if (!Resource) return super.getResource(resourceId);
+    if (name === resourceId) throw new Error(`${name} needs its arguments, as in ${name}["id"]`);
+    return withCounterpart(new Resource(...JSON.parse(resourceId.slice(name.length))));
+  }
+
+  override getResourceScheme(resourceId: string): Record<string, string> | null {
+    const declared = super.getResourceScheme(resourceId);
+    if (!declared) return null;
+    const lent = lendersOf(this.getResource(resourceId)).reverse().map(describeMembers);
+    const members = [...lent, declared].flatMap(scheme => Object.entries(scheme));
+    return Object.fromEntries(members.filter(([name]) => !isHiddenMember(name)));
+  }
+
+  /** The line in which a response leaves the studio. One without a JSON text becomes an error. */
+  formatResponse(response: JsonRpcResponse): string {
+    try {
+      return `${this.accountTokens.stringify(response)}\n`;
+    } catch (error) {
+      const failure = this.jsonrpcService.createError(response, {
+        code: JsonRpcErrorCode.INTERNAL_SERVER_ERROR,
+        message: String(error),
+      });
+      return `${this.accountTokens.stringify(failure)}\n`;
+    }
+  }
+
+  /** The same for an event; throws when it has no JSON text. */
+  formatEvent(event: object): string {
+    this.accountTokens.catchUp();
+    return `${this.accountTokens.stringify(event)}\n`;
+  }
+
+  protected override handleServiceRequest(request: JsonRpcRequest): JsonRpcResponse {
+    const { method } = request;
+    const name = nameOf(request.params.resource);
+    if (name === this.serviceName && method !== 'getResourceScheme') {
+      throw new ResourceRefusal(name);
+    }
+    const { costPerSecond, comment } = this.externalApiLimitsService.getMethodCost(name, method);
+    if (this.points < costPerSecond) {
+      return this.jsonrpcService.createError(request, {
+        code: JsonRpcErrorCode.INVALID_REQUEST,
+        message: `Reached the limit of calls for "${name}.${method}"${comment && ` ${comment}`}`,
+      });
+    }
+    this.points -= costPerSecond;
+    return super.handleServiceRequest(request);
+  }
+}

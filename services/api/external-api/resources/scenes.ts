@@ -1,0 +1,45 @@
+import { Inject, ServiceHelper } from 'services/core';
+import * as internal from 'services/scenes';
+import { Fallback, Singleton } from '../markers';
+import { SceneItem, SceneItemFolder } from './scene-nodes';
+import { Selection } from './selection';
+
+@ServiceHelper('ScenesService')
+export class Scene {
+  @Fallback() private readonly scene: internal.Scene;
+
+  constructor(sceneId: string) {
+    this.scene = new internal.Scene(sceneId);
+  }
+
+  isDestroyed(): boolean {
+    return this.scene.isDestroyed();
+  }
+
+  getNode(nodeId: string): SceneItem | SceneItemFolder | null {
+    return this.getItem(nodeId) ?? this.getFolder(nodeId);
+  }
+
+  getItem(itemId: string): SceneItem | null {
+    const item = this.scene.getItem(itemId);
+    return item && new SceneItem(item.sceneId, item.id, item.sourceId);
+  }
+
+  getFolder(folderId: string): SceneItemFolder | null {
+    const folder = this.scene.getFolder(folderId);
+    return folder && new SceneItemFolder(folder.sceneId, folder.id);
+  }
+
+  getSelection(nodeIds?: string[]): Selection {
+    return new Selection(this.scene.id, nodeIds);
+  }
+}
+
+@Singleton()
+export class ScenesService {
+  @Fallback() @Inject() private scenesService!: internal.ScenesService;
+
+  getScene(sceneId: string): Scene | null {
+    return this.scenesService.views.getScene(sceneId) && new Scene(sceneId);
+  }
+}

@@ -1,0 +1,102 @@
+import { once } from 'node:events';
+import { lstat, rm } from 'node:fs/promises';
+import { createServer as createWebServer } from 'node:http';
+import { connect, createServer, type ListenOptions, type Server, type Socket } from 'node:net';
+import { join } from 'node:path';
+import { getOS, OS } from 'services/utils/operating-system';
+import { getStartRecord } from 'shell/client/ipc';
+import { getEnvironment } from 'util/build-mode';
+import { getIPAddresses } from './addresses';
+import { type Connection, overSocket, overWebsocket } from './connection';
+import { maxLineBytes } from './request-lines';
+import type { TcpServerSettings } from './settings';
+
+type Accept = (connection: Connection, isAuthorized: boolean) => void;
+
+/** Listens, and gives what closes it. */
+type Transport = () => Promise<() => void>;
+
+const defaultPort = 28194;
+const loopback = '127.0.0.1';
+/** The system would cut a longer path of a socket short, and make the socket there. */
+const maxPathBytes = 107;
+
+async function listenAt(server: Server, place: ListenOptions) {
+  await once(server.listen(place), 'listening');
+  server.on('error', error => console.warn('The control API missed a connection:', error.message));
+  return () => void server.close();
+}
+
+/** A script that has sent its last request still gets its answers. */
+const createSocketServer = (accept: (socket: Socket) => void) =>
+  createServer({ allowHalfOpen: true, noDelay: true }, accept);
+
+function openTcp(accept: Accept) {
+  const isLocal = ({ remoteAddress }: Socket) =>
+    getIPAddresses().some(({ address, internal }) => internal && address === remoteAddress);
+  const port = Number(getEnvironment().TARVO_API_PORT || defaultPort);
+  const server = createSocketServer(socket => accept(overSocket(socket), isLocal(socket)));
+  return listenAt(server, { host: loopback, port });
+}
+
+/** A studio that has crashed leaves its socket behind. Any other file of that name stays. */
+async function removeDeadSocket(path: string) {
+  if (!(await lstat(path).catch(() => null))?.isSocket()) return;
+  const probe = connect(path);
+  await once(probe, 'connect').then(
+    () => probe.destroy(),
+    () => rm(path, { force: true }),
+  );
+}
+
+async function openPipe(name: string, accept: Accept) {
+  if (!/^[^/\\\0]+$/.test(name) || /^\.\.?$/.test(name)) throw new Error(`"${name}" is no name`);
+  const server = createSocketServer(socket => accept(overSocket(socket), true));
+  if (getOS() === OS.Windows) return listenAt(server, { path: `\\\\.\\pipe\\${name}` });
+  const path = join(getStartRecord().paths.userData, name);
+  if (Buffer.byteLength(path) > maxPathBytes) throw new Error(`${path} is too long for a socket`);
+  await removeDeadSocket(path);
+  return listenAt(server, { path });
+}
+
+async function openWebsockets(
+  { port, allowRemote }: TcpServerSettings['websockets'],
+  accept: Accept,
+) {
+  const { WebSocketServer } = await import('ws');
+  const endpoint = new WebSocketServer({ noServer: true, maxPayload: maxLineBytes + 1 });
+  endpoint.shouldHandle = ({ url = '' }) => /^\/api($|[/?])/.test(url);
+  const server = createWebServer((_, response) => response.writeHead(404).end());
+  server.on('upgrade', (request, socket, head) =>
+    endpoint.handleUpgrade(request, socket, head, opened => accept(overWebsocket(opened), false)),
+  );
+  const close = await listenAt(server, { host: allowRemote ? '0.0.0.0' : loopback, port });
+  return () => {
+    close();
+    server.closeAllConnections();
+  };
+}
+
+/** Opens those that the settings ask for, until the signal. One that fails costs a warning. */
+export async function openTransports(
+  { namedPipe, websockets }: TcpServerSettings,
+  accept: Accept,
+  signal: AbortSignal,
+) {
+  const transports: Record<string, Transport | false> = {
+    tcp: () => openTcp(accept),
+    namedPipe:
+      namedPipe.enabled && getOS() !== OS.Mac && (() => openPipe(namedPipe.pipeName, accept)),
+    websockets: websockets.enabled && (() => openWebsockets(websockets, accept)),
+  };
+  for (const [type, open] of Object.entries(transports)) {
+    if (!open || signal.aborted) continue;
+    try {
+      const close = await open();
+      if (signal.aborted) close();
+      else signal.addEventListener('abort', close);
+    } catch (error) {
+      console.warn(`The control API does not listen on ${type}:`, (error as Error).message);
+    }
+  }
+}
