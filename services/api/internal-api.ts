@@ -1,6 +1,7 @@
 import { getResource, getStore } from 'services/core';
 import type { MutationRecord } from 'services/core/store';
 import { attachToReport } from 'shell/client/error-reports';
+import { raiseUncaught } from 'util/raise-uncaught';
 import type { JsonRpcRequest, JsonRpcResponse } from './jsonrpc';
 import { RpcApi } from './rpc-api';
 
@@ -20,10 +21,7 @@ export class InternalApiService extends RpcApi {
       if (!(error instanceof Error)) continue;
       // Without its arguments: a key that was refused is one that no filter knows.
       attachToReport(error, { 'API request': `${request.params?.resource}.${request.method}` });
-      // Raised again, uncaught, so that it is logged and reported as any other fault of the worker.
-      setTimeout(() => {
-        throw error;
-      });
+      raiseUncaught(error);
     }
     return super.onErrorsHandler(request, errors);
   }

@@ -3,17 +3,8 @@ import { mkdtemp, readdir, rm, writeFile } from 'node:fs/promises';
 import net from 'node:net';
 import { tmpdir } from 'node:os';
 import path from 'node:path';
+import { findFreePort } from 'test/helpers/free-port';
 import { sleep } from 'util/time';
-
-const freePort = () =>
-  new Promise<number>((resolve, reject) => {
-    const server = net.createServer();
-    server.on('error', reject);
-    server.listen(0, '127.0.0.1', () => {
-      const { port } = server.address() as net.AddressInfo;
-      server.close(() => resolve(port));
-    });
-  });
 
 const answers = (port: number) =>
   new Promise<boolean>(resolve => {
@@ -42,7 +33,7 @@ export class RtmpServer {
 
   static async start(guarded?: Guarded): Promise<RtmpServer> {
     const folder = await mkdtemp(path.join(tmpdir(), 'rtmp-server-'));
-    const server = new RtmpServer(await freePort(), folder);
+    const server = new RtmpServer(await findFreePort(), folder);
     await writeFile(path.join(folder, 'nginx.conf'), configuration(server.port, folder, guarded));
     await server.run();
     return server;

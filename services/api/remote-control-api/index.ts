@@ -5,6 +5,7 @@ import { hideInLog } from 'services/secrets/hide-in-log';
 import type { UserService } from 'services/user';
 import type { Socket } from 'socket.io-client';
 import { importSocketIOClient } from 'util/heavy-libraries';
+import { raiseUncaught } from 'util/raise-uncaught';
 import { authorizedHeaders, jfetch, warnOfFailure } from 'util/requests';
 import { sleep } from 'util/time';
 import type { ExternalApiService } from '../external-api';
@@ -115,7 +116,7 @@ export class RemoteControlService extends Service {
       if (isDevice(device)) this.removeConnectedDevice(device.socketId);
     });
     socket.on('connect_error', warn);
-    socket.on('error', error => console.error('The relay reports an error:', error));
+    socket.on('error', raiseUncaught);
     socket.on('disconnect', async () => {
       await mayReconnect;
       if (!signal.aborted) this.createQuillmarchRemoteConnection().catch(warn);
@@ -156,7 +157,7 @@ export class RemoteControlService extends Service {
         'message',
         this.externalApiService.formatEvent(event),
         (answer: Acknowledgement) => {
-          if (answer?.error) console.error('The relay refuses an event:', answer.error);
+          if (answer?.error) raiseUncaught(answer.error);
         },
       );
     } catch (error) {

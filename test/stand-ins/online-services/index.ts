@@ -14,6 +14,7 @@ import { Media } from './maker/media';
 import { OverlayFiles } from './maker/overlay-files';
 import { Relay } from './maker/relay';
 import { Support } from './maker/support';
+import { startRemoteRelay } from './maker/remote-relay';
 import { webSiteRoutes } from './maker/web-site';
 import { Facebook } from './platforms/facebook';
 import { coverRoutes } from './platforms/games';
@@ -62,6 +63,7 @@ export async function startOnlineServices({ withIngests, onMistake }: Options = 
   const events = await startEventSocket(tokens, noteMistake);
   const announcements = new Announcements(account);
   const errorReports = new ErrorReports();
+  const remoteRelay = await startRemoteRelay(account, tokens, noteMistake);
   const overlays = new OverlayFiles();
   const support = new Support();
   const collections = new Collections(account);
@@ -90,6 +92,7 @@ export async function startOnlineServices({ withIngests, onMistake }: Options = 
       ...twitter.makerRoutes,
       ...coverRoutes,
       ...overlays.routes,
+      ...remoteRelay.routes,
       ...support.routes,
       ...relay.routes,
       ...collections.routes,
@@ -125,6 +128,7 @@ export async function startOnlineServices({ withIngests, onMistake }: Options = 
     errorReports,
     logins,
     events,
+    remoteRelay,
     overlays,
     support,
     relay,
@@ -153,7 +157,7 @@ export async function startOnlineServices({ withIngests, onMistake }: Options = 
     /** Fails when a call was unknown, or lacked what its service asks for. */
     async stop() {
       await Promise.all(
-        [...servers.values(), events, opener, ingests].map(server => server?.stop()),
+        [...servers.values(), events, remoteRelay, opener, ingests].map(server => server?.stop()),
       );
       if (mistakes.length) throw new Error(`Wrong calls were made:\n${mistakes.join('\n')}`);
     },

@@ -1,0 +1,156 @@
+import type { NotificationsService } from 'services/notifications';
+import { type Collections, startCollections } from 'services/scene-collections/collections.fixture';
+import type { UserService } from 'services/user';
+import { createAuth } from 'services/user/auth.fixture';
+import type { ApiMessage } from 'test/helpers/api-client';
+import { eventually } from 'test/helpers/eventually';
+import { afterEach, beforeAll, expect, test, vi } from 'vitest';
+import type { JsonRpcRequest } from '../jsonrpc';
+import type { ExternalApiService } from '.';
+
+let studio: Collections;
+let api: ExternalApiService;
+
+beforeAll(async () => {
+  studio = await startCollections();
+  api = studio.getService('ExternalApiService');
+});
+afterEach(() => void vi.restoreAllMocks());
+
+const request = (resource: string, method: string, ...args: unknown[]): JsonRpcRequest => ({
+  jsonrpc: '2.0',
+  id: 1,
+  method,
+  params: { resource, args },
+});
+
+const send = (sent: JsonRpcRequest) => api.formatResponse(api.executeServiceRequest(sent));
+const ask = (...parts: Parameters<typeof request>): ApiMessage =>
+  JSON.parse(send(request(...parts)));
+
+function call(...parts: Parameters<typeof request>) {
+  const { result, error } = ask(...parts);
+  if (error) throw new Error(error.message);
+  return result;
+}
+
+test('a client walks from the active scene to items, folders and selections, and changes them', () => {
+  const scene = call('ScenesService', 'activeScene').resourceId;
+  const size = { width: 100, height: 100 };
+  const { id } = call(scene, 'createAndAddSource', 'Red', 'color_source', size);
+  const item = call(scene, 'getItem', id);
+  expect(item).toMatchObject({ _type: 'HELPER', name: 'Red', sceneItemId: id, visible: true });
+  expect(item.resourceId).toBe(`SceneItem["${item.sceneId}", "${id}", "${item.sourceId}"]`);
+  expect(call(scene, 'getItems')).toEqual([item]);
+
+  call(item.resourceId, 'centerOnScreen');
+  call(item.resourceId, 'setLocked', true);
+  expect(call(item.resourceId, 'transform').position).toEqual({ x: 910, y: 490 });
+  expect(call(item.resourceId, 'locked')).toBe(true);
+  call(item.resourceId, 'setLocked', false);
+  expect(call(call(item.resourceId, 'getSource').resourceId, 'getSettings')).toMatchObject(size);
+
+  const folder = call(scene, 'createFolder', 'Group').resourceId;
+  call(folder, 'add', id);
+  expect(call(folder, 'getModel')).toMatchObject({ name: 'Group', childrenIds: [id] });
+  expect(call(folder, 'getNestedNodes')).toMatchObject([{ resourceId: item.resourceId }]);
+
+  const selection = call(call(scene, 'getSelection').resourceId, 'add', [id]);
+  expect(selection).toMatchObject({ selectedIds: [id], lastSelectedId: id });
+  expect(call(selection.resourceId, 'isSceneItem')).toBe(true);
+  call(selection.resourceId, 'setVisibility', false);
+  expect(call(item.resourceId, 'getModel').visible).toBe(false);
+  expect(call(selection.resourceId, 'getSources')).toMatchObject([{ name: 'Red' }]);
+
+  const microphone = call('AudioService', 'getSources').at(-1);
+  call(microphone.resourceId, 'setMuted', true);
+  expect(studio.audio.views.getSource(microphone.sourceId)?.muted).toBe(true);
+});
+
+test('the scheme has what a resource declares and what it is lent', () => {
+  const scheme = call('ExternalApiService', 'getResourceScheme', 'ScenesService');
+  expect(scheme).toMatchObject({
+    getScene: 'function',
+    makeSceneActive: 'function',
+    sceneSwitched: 'object',
+    activeSceneId: 'string',
+  });
+  expect(Object.keys(scheme)).not.toContain('store');
+});
+
+const files = { _type: 'HELPER', resourceId: 'FileManagerService' };
+const write = request('FileManagerService', 'write', '/nowhere', 'text');
+
+test.each<[number, JsonRpcRequest]>([
+  [-32602, request('NoService', 'state')],
+  [-32601, request('ScenesService', 'nothing')],
+  [-32000, request('Scene', 'name')],
+  [-32000, request('Scene[no', 'name')],
+  [-32000, request('SceneItem["no", "no", "no"]', 'name')],
+  [-32000, request('ExternalApiService', 'getResourceScheme', 'NoService')],
+  [-32601, request('ScenesService', 'store')],
+  [-32601, request('UserService', ['store'] as never)],
+  [-32601, request('UserService', 'init')],
+  [-32601, request('UserService', 'constructor')],
+  [-32601, request('ScenesService', '__proto__')],
+  [-32603, write],
+  [-32603, request('InternalApiService', 'executeServiceRequest', write)],
+  [-32603, request('IpcServerService', 'exec', write)],
+  [-32603, request('ExternalApiService', 'executeServiceRequest', write)],
+  [-32603, request('ScenesService', 'suggestName', { deep: [files] })],
+  [-32603, request('MagicLinkService', 'getDashboardMagicLink')],
+])('the error %i answers %j', (code, sent) => {
+  expect(JSON.parse(send(sent))).toMatchObject({ id: 1, error: { code } });
+});
+
+test('a stored action is refused the same, but for the links to the dashboard', () => {
+  vi.spyOn(console, 'error').mockReturnValue();
+  const spy = (service: string, method: string) =>
+    vi.spyOn(studio.getService(service), method as 'init').mockReturnValue();
+  const [wrote, opened] = [
+    spy('FileManagerService', 'write'),
+    spy('MagicLinkService', 'openDonationSettings'),
+  ];
+  for (const action of [
+    write,
+    request('IpcServerService', 'exec', write),
+    request('MagicLinkService', 'openDonationSettings'),
+  ]) {
+    const { id } = call('NotificationsService', 'push', { message: 'Click', action });
+    studio.getService<NotificationsService>('NotificationsService').applyAction(id);
+  }
+  expect([wrote.mock.calls.length, opened.mock.calls.length]).toEqual([0, 1]);
+});
+
+test('two collections a second can be loaded, and everything else stays free', async () => {
+  const load = vi.spyOn(studio.collections, 'load').mockResolvedValue();
+  const loadOne = () => ask('SceneCollectionsService', 'load', 'id').error?.message;
+  const refusal = 'Reached the limit of calls for "SceneCollectionsService.load"';
+  expect([loadOne(), loadOne(), loadOne()]).toEqual([undefined, undefined, refusal]);
+  expect(load).toHaveBeenCalledTimes(2);
+  expect(call('SceneCollectionsService', 'collections')).toHaveLength(1);
+  await eventually(() => expect(loadOne()).toBeUndefined());
+});
+
+test("no token of the account leaves, while the widgets' does", async () => {
+  const user = studio.getService<UserService>('UserService');
+  const auth = { ...createAuth('twitch', 'youtube'), apiToken: 'api/+secret' };
+  let text = '';
+  call('UserService', 'userLoginFinished');
+  api.serviceEvent.subscribe(event => {
+    text += api.formatEvent(event);
+  });
+  user.takeRecord(auth);
+  user.userLoginFinished.next(auth as never);
+  expect(text).toContain('widget-1');
+
+  const address = `https://example.org/?oauth_token=${encodeURIComponent(auth.apiToken)}`;
+  const change = request('UserService', 'UPDATE_PLATFORM', auth.platforms.youtube);
+  text += send({ ...change, params: { ...change.params, fetchMutations: true } });
+  text += send(request('NotificationsService', 'push', { message: address }));
+  text += send(request('NotificationsService', 'push', { data: { access_token: 'page-token' } }));
+  for (const member of ['apiToken', 'state', 'views']) text += send(request('UserService', member));
+  text += send(request('TwitchService', 'oauthToken'));
+  expect(text).not.toMatch(/secret|twitch-token|youtube-token|page-token|"error"/);
+  expect(user.state.auth?.apiToken).toBe(auth.apiToken);
+});
