@@ -8,7 +8,12 @@ import { RunningStudio } from 'test/helpers/studio';
 import { sleep } from 'util/time';
 import { median } from './studio/median';
 
-const request = { jsonrpc: '2.0', id: 1, method: 'activeScene', params: { resource: 'ScenesService' } };
+const request = {
+  jsonrpc: '2.0',
+  id: 1,
+  method: 'activeScene',
+  params: { resource: 'ScenesService' },
+};
 const line = `${JSON.stringify(request)}\n`;
 
 const echoServer = `

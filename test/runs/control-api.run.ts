@@ -60,6 +60,8 @@ test('a search leaves the clients alone; the Developer page stops the servers un
   await search.fill('Pipe Name');
   await settings.getByRole('main', { name: 'Developer' }).waitFor();
   await search.fill('');
+  await showCategory(settings, 'General');
+  await client.call('ScenesService', 'activeSceneId');
   await showCategory(settings, 'Developer');
   await eventually(() => expect(client.isClosed).toBe(true));
   const port = settings.getByRole('spinbutton', { name: 'Port' });
@@ -73,7 +75,9 @@ test('a search leaves the clients alone; the Developer page stops the servers un
   expect([await isListening(apiPort), await isListening(websocketPort)]).toEqual([false, false]);
 
   await showCategory(settings, 'Remote Control');
-  expect(await settings.getByRole('textbox', { name: 'Port' }).inputValue()).toBe(`${websocketPort}`);
+  expect(await settings.getByRole('textbox', { name: 'Port' }).inputValue()).toBe(
+    `${websocketPort}`,
+  );
   await eventually(async () => expect(await isListening(websocketPort)).toBe(true));
 });
 
@@ -97,7 +101,9 @@ test('scenes are switched over every road: the preview follows, and every client
     const name = `${[red, green, blue]}`;
     const color = 0xff000000 + (blue << 16) + (green << 8) + red;
     const { id, resourceId } = await client.call('ScenesService', 'createScene', name);
-    const item = await client.call(resourceId, 'createAndAddSource', name, 'color_source', { color });
+    const item = await client.call(resourceId, 'createAndAddSource', name, 'color_source', {
+      color,
+    });
     expect(await client.call(resourceId, 'getItem', item.id)).toMatchObject({ name });
     await client.call('ScenesService', 'makeSceneActive', id);
     await preview.shows(300, 300, [red, green, blue]);
