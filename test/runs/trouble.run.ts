@@ -1,7 +1,12 @@
+import { appendFileSync } from 'node:fs';
+import { join } from 'node:path';
+import { readArchive } from 'test/helpers/archive';
 import { Dialog } from 'test/helpers/dialog';
 import { type PrivateDisplay, startDisplay } from 'test/helpers/display';
 import { showExampleScene } from 'test/helpers/example-scene';
+import { openLogin, waitForEditor } from 'test/helpers/login';
 import { Preview } from 'test/helpers/preview';
+import { openSettings } from 'test/helpers/settings';
 import { RunningStudio } from 'test/helpers/studio';
 import { type OnlineServices, startOnlineServices } from 'test/stand-ins/online-services';
 import { RtmpServer } from 'test/stand-ins/rtmp-server';
@@ -123,6 +128,60 @@ test('news lead where their links say, and one to no page leaves the editor in p
   expect(await read('NavigationService', 'state.currentPage')).toBe('LayoutEditor');
   await poll(() => online.announcements.closed.length).toBe(3);
   await call('NavigationService', 'navigate', 'Studio');
+});
+
+test('the support gets a report of that stream and an archive, and no secret with them', async () => {
+  const main = await openLogin(studio);
+  await main.getByRole('button', { name: 'Log in with Twitch' }).click();
+  await waitForEditor(main);
+  await poll(() => read('AppService', 'state.loading')).toBe(false);
+
+  const password = 'open sesame/7';
+  const unknown = { app: 'app7token', camera: 'camera7word', server: 'server7word' };
+  const host = `127.0.0.1:${link.port}`;
+  const address = `rtmp://ann:${unknown.server}@${host}/live`;
+  await call('StreamSettingsService', 'setSettings', {
+    streamType: 'rtmp_custom',
+    server: address,
+  });
+  await call('SettingsService', 'setSettingsPatch', {
+    Stream: { authEnabled: true, authPassword: password },
+  });
+  const { widgetToken, apiToken } = await read<Record<string, string>>('UserService', 'state.auth');
+  const planted = [widgetToken, apiToken, key, password, encodeURIComponent(password)];
+  const texts = [
+    ...planted.map(secret => `https://${host}/widget/${secret}`),
+    `https://${host}/app?app_token=${unknown.app}`,
+    `rtsp://ann:${unknown.camera}@${host}/one`,
+  ];
+  // The name goes into the report, the settings into the collection, and the line into the log.
+  const sceneId = await read('ScenesService', 'views.activeSceneId');
+  for (const text of texts) {
+    const source = [sceneId, text, 'text_gdiplus', { text }];
+    const args = JSON.stringify(['CreateNewItemCommand', ...source]);
+    await read('EditorCommandsService', `actions.return.executeCommand(...${args}).then(() => {})`);
+  }
+  appendFileSync(join(studio.userData, 'app.log'), `From an older version: ${texts.join(' ')}\n`);
+  await call('SceneCollectionsService', 'save');
+
+  const settings = await openSettings(studio, 'Get Support');
+  await dialog.button('Upload Diagnostic Report').click();
+  const code = await settings.getByRole('textbox', { name: 'Report ID' }).inputValue();
+  const report = online.support.reports.get(code)!;
+  expect(report).toMatch(/\| Streams \|[\s-]+1\. Start Time: .+\s+End Time: .+ GMT/);
+  expect(Number(/Dropped Frames: ([\d.]+)%/.exec(report)![1])).toBeGreaterThan(0);
+
+  const archive = await readArchive(online.support.archives.get(/Cache: (.+)/.exec(report)![1])!);
+  const id = await read('SceneCollectionsService', 'activeCollection.id');
+  const collection = archive[`SceneCollections/${id}.json`];
+  expect(() => JSON.parse(collection)).not.toThrow();
+  for (const text of [report, collection, archive['app.log']]) {
+    expect(text).toContain(`${host}/widget/[hidden]`);
+  }
+  expect(archive['service.json']).toContain(`rtmp://[hidden]@${host}/live`);
+  const sent = [report, ...Object.values(archive)].join('\n');
+  const secrets = [...planted, ...Object.values(unknown), ...online.secrets];
+  expect(secrets.filter(secret => sent.includes(secret))).toEqual([]);
 });
 
 test('none of it was an error', () => {
