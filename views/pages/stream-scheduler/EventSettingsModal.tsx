@@ -27,7 +27,7 @@ export function EventSettingsModal() {
       onCancel={scheduler.closeModal}
       destroyOnHidden
       centered
-      width={600}
+      width="min(600px, 100cqw - 32px)"
       getContainer={false}
       classNames={{ container: styles.dialogContainer, body: styles.dialogBody }}
       styles={{ mask: withinPage, wrapper: withinPage }}
