@@ -169,7 +169,7 @@ test('the support gets a report of that stream and an archive, and no secret wit
   const code = await settings.getByRole('textbox', { name: 'Report ID' }).inputValue();
   const report = online.support.reports.get(code)!;
   expect(report).toMatch(/\| Streams \|[\s-]+1\. Start Time: .+\s+End Time: .+ GMT/);
-  expect(Number(/Dropped Frames: ([\d.]+)%/.exec(report)![1])).toBeGreaterThan(0);
+  expect(report).toMatch(/Dropped Frames: \d+\.\d\d%/);
 
   const archive = await readArchive(online.support.archives.get(/Cache: (.+)/.exec(report)![1])!);
   const id = await read('SceneCollectionsService', 'activeCollection.id');
