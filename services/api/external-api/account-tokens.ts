@@ -7,6 +7,10 @@ const places = { UserService: ['apiToken', 'token'], FacebookService: ['access_t
 /** A platform's answer brings a token under this name before any state has it. */
 const answerField = 'access_token';
 
+/** Addresses of the maker's pages can hold one that logs in whoever opens them. */
+const loginParameter = 'login_token=';
+const loginToken = new RegExp(`(?<=${loginParameter})[^&#\\s]*`, 'g');
+
 const readTokens = () =>
   Object.entries(places).flatMap(([name, fields]) => listSecrets(getStore().read(name), fields));
 
@@ -30,13 +34,14 @@ export class AccountTokens {
     return JSON.stringify(message, (name, value: unknown) => {
       if (typeof value !== 'string') return value;
       if (name === answerField) return '';
-      return [...this.known].reduce((rest, token) => rest.replaceAll(token, ''), value);
+      const withoutLogin = value.replace(loginToken, '');
+      return [...this.known].reduce((rest, token) => rest.replaceAll(token, ''), withoutLogin);
     });
   }
 
   private mayHoldToken(text: string) {
     for (const token of this.known) if (text.includes(token)) return true;
-    return text.includes(answerField);
+    return text.includes(answerField) || text.includes(loginParameter);
   }
 
   private learn(tokens: string[]) {

@@ -3,8 +3,6 @@ import type { Resource } from '../rpc-api';
 
 type Member = string | symbol;
 
-const wrapped = new WeakSet<object>();
-
 const counterpartOf = (value: unknown) =>
   (value as { _fallback?: Resource } | null | undefined)?._fallback;
 
@@ -30,10 +28,9 @@ function read(resource: object, name: Member): unknown {
   return (...args: unknown[]) => replaceDeep(member.apply(resource, args), wrapPart);
 }
 
+const lending = { get: read };
+
 /** A public resource that also has the members of its internal counterpart. Anything else stays as it is. */
 export function withCounterpart<T>(resource: T): T {
-  if (!counterpartOf(resource) || wrapped.has(resource as object)) return resource;
-  const whole = new Proxy(resource as object, { get: read });
-  wrapped.add(whole);
-  return whole as T;
+  return counterpartOf(resource) ? (new Proxy(resource as object, lending) as T) : resource;
 }

@@ -47,6 +47,7 @@ export class ExternalApiService extends GuardedApi {
 
   override getResource(resourceId: string): unknown {
     const instance = this.instances.get(resourceId);
+    // Not wrapped in `init`, which would start every service behind them.
     if (instance) return withCounterpart(instance);
     if (resourceId === this.serviceName) return this.ownResource;
     // Each of its addresses logs in whoever opens it.

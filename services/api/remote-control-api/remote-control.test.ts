@@ -48,6 +48,8 @@ test('phones are listed and answered, also after the relay has dropped the studi
   expect(phone.events).toMatchObject([{ data: { name: 'First' } }]);
   expect(sceneNames()).toEqual(['Scene', 'First']);
   expect(await phone.call('UserService', 'apiToken')).toBe('');
+  await phone.call('UserService', 'overlaysUrl');
+  await eventually(() => expect(phone.events.at(-1)?.data).toContain('login_token=&r='));
   await expect(phone.call('FileManagerService', 'read', '/')).rejects.toThrow('not available');
 
   phone.write('nonsense');
