@@ -13,7 +13,8 @@ export const createStartRecord = (
   { paths, env = { BUILD_MODE: 'test', ...noHosts }, ...more }: StartOptions = {},
 ): StartRecord => ({
   windowId,
-  env: { TARVO_API_PORT: '0', ...env },
+  // The same object, which a test may change later. No test takes the port of a real studio.
+  env: Object.assign(env, { TARVO_API_PORT: env.TARVO_API_PORT ?? '0' }),
   argv: [],
   platform: 'linux',
   pid: 1,
