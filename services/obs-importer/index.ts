@@ -50,6 +50,7 @@ function importEach<Entry extends { name: string }>(
 ) {
   for (const entry of entriesOf(entries)) {
     try {
+      if (typeof entry.name !== 'string') throw new Error('It has no name');
       importOne(entry);
     } catch (error) {
       console.warn(`OBS Importer: "${entry.name}" is skipped: ${(error as Error).message}`);

@@ -3,7 +3,9 @@ import type { DualOutputService } from 'services/dual-output';
 import type { Scene, SceneNode } from 'services/scenes';
 import { isFolder, isItem, type StoredFolder, type StoredItem } from 'services/scenes/records';
 import type { VideoSettingsService } from 'services/video-settings';
+import { v4 as uuid } from 'uuid';
 import { HotkeysNode } from './hotkeys';
+import { isId } from './is-id';
 import { Node, saved } from './node';
 import { withoutRepeats } from './without-repeats';
 
@@ -25,6 +27,7 @@ export class SceneItemsNode extends Node<{ items: StoredNode[] }, { scene: Scene
   }
 
   sanitizeIds() {
+    for (const record of this.data.items) if (!isId(record.id)) record.id = uuid();
     this.data.items = withoutRepeats(this.data.items, ({ id }) => id);
   }
 

@@ -1,5 +1,5 @@
 import { existsSync, mkdirSync } from 'node:fs';
-import { mkdtemp, readFile, rm, writeFile } from 'node:fs/promises';
+import { mkdtemp, readFile, rm, stat, writeFile } from 'node:fs/promises';
 import { join, parse } from 'node:path';
 import { Inject, Service } from 'services/core';
 import { $t } from 'services/i18n';
@@ -15,6 +15,8 @@ import { saved } from '../nodes/node';
 import { OverlayRootNode, parseOverlay } from './root';
 
 const configName = 'config.json';
+/** It is read whole, and a small archive can unpack to more than the worker has memory for. */
+const mostConfigBytes = 2 ** 24;
 
 /** After a failed copy, others may still be writing there. */
 const removeFolder = (path: string) => rm(path, { recursive: true, force: true, maxRetries: 5 });
@@ -66,7 +68,9 @@ export class OverlaysPersistenceService extends Service {
       const extractZip = await importExtractZip();
       await extractZip(path, { dir: assetsPath });
       const config = join(assetsPath, configName);
-      if (!existsSync(config)) throw new Error($t('The file holds no overlay.'));
+      const found = await stat(config).catch(() => null);
+      if (!found?.isFile()) throw new Error($t('The file holds no overlay.'));
+      if (found.size > mostConfigBytes) throw new Error($t('The overlay is too large.'));
       const root = parseOverlay(await readFile(config, 'utf8'));
       return () => root.load({ assetsPath }).finally(() => this.showFirstScene());
     } catch (error) {

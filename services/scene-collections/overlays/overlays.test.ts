@@ -1,5 +1,6 @@
 import { existsSync, mkdirSync, readdirSync, readFileSync, writeFileSync } from 'node:fs';
 import { basename, dirname, join } from 'node:path';
+import type { DualOutputService } from 'services/dual-output';
 import type { ETransitionType } from 'services/transitions';
 import { plugInCamera } from 'test/helpers/cameras';
 import { makeFolder } from 'test/helpers/folder';
@@ -146,9 +147,27 @@ test('a failed export names the file, and leaves the earlier archive and nothing
 
 test('a file that is no overlay changes nothing; one that fails later keeps its start', async () => {
   const before = studio.activeId();
-  const wrong = [write('text.overlay'), await forge('empty.overlay', [], { scenes: 7 })];
-  for (const path of wrong) {
-    await expect(studio.collections.loadOverlay(path, 'Bad')).rejects.toThrow();
+  await expect(studio.collections.loadOverlay(write('text.overlay'), 'Bad')).rejects.toThrow();
+  const scene = (sceneId: unknown, items: object[] = [], name: unknown = 'Forged') => ({
+    ...{ sceneId, name, slots: node('SlotsNode', { items }) },
+  });
+  const scenes = (...items: unknown[]) => ({ scenes: node('ScenesNode', { items }) });
+  const shown = (sceneId: string) => node('SceneSourceNode', { sceneId });
+  const eachTwiceInTheNext = Array.from({ length: 40 }, (_, at) =>
+    scene(`s${at + 1}`, [slot('One', shown(`s${at}`)), slot('Two', shown(`s${at}`))]),
+  );
+  const wrong: [object, string][] = [
+    [{ scenes: 7 }, 'no overlay'],
+    [scenes(scene({})), 'no overlay'],
+    [scenes(scene('one', [], {})), 'no overlay'],
+    [scenes(scene('same'), scene('same')), 'no overlay'],
+    [{ nodeMap: node('NodeMapNode', { sceneNodeMaps: { one: { a: null } } }) }, 'no overlay'],
+    [scenes(scene('s0'), ...eachTwiceInTheNext), 'too large'],
+    [{ padding: ' '.repeat(2 ** 24) }, 'too large'],
+  ];
+  for (const [root, reason] of wrong) {
+    const path = await forge('wrong.overlay', [], root);
+    await expect(studio.collections.loadOverlay(path, 'Bad')).rejects.toThrow(reason);
   }
   expect(studio.collections.collections.map(({ id }) => id)).toEqual([before]);
   expect(readdirSync(overlays.overlaysDirectory)).toEqual([]);
@@ -169,6 +188,46 @@ test('a file that is no overlay changes nothing; one that fails later keeps its 
   await expect(studio.collections.loadOverlay(early, 'None')).rejects.toThrow();
   expect(studio.sceneNames()).toEqual(['Scene']);
   expect(studio.sources.views.getSourcesByName('Mic/Aux')).toHaveLength(1);
+});
+
+test('a damaged item costs itself alone, and the way back to the own scenes stays open', async () => {
+  const own = studio.activeId();
+  const logo = node('ImageNode', { filename: 'own.png' });
+  const damages = [{ id: null }, { name: {} }, { x: 'left' }, { sceneNodeType: 'folder' }];
+  const slots = damages.map((damage, at) => slot(`Damaged ${at}`, logo, damage));
+  await studio.collections.loadOverlay(
+    await forge('a.overlay', [...slots, slot('Logo', logo)]),
+    'A',
+  );
+  expect(activeScene().getNodes()).toMatchObject([{ name: 'Logo' }]);
+
+  // The same from a collection's file, as the sync may bring it.
+  const damaged = studio.activeId();
+  await studio.collections.load(own);
+  const text = studio.read(`${damaged}.json`).replace('"id": "Logo"', '"id": null');
+  studio.manifest.writeDataToCollectionFile(damaged, text);
+  await studio.collections.load(damaged);
+  expect(activeScene().getNodes()).toMatchObject([{ name: 'Logo' }]);
+  await studio.collections.load(own);
+  expect([studio.sceneNames(), studio.messages()]).toEqual([['Scene'], []]);
+});
+
+test('the pairs of two canvases come back with one source each', async () => {
+  const scene = activeScene();
+  const film = scene.createAndAddSource('Film', 'ffmpeg_source', { local_file: write('film.mp4') });
+  film.setParent(scene.createFolder('Folder').id);
+  scene.createAndAddSource('Left out', 'color_source');
+  studio.getService<DualOutputService>('DualOutputService').createPartnerNodes(scene.id);
+  const path = join(folder, 'both.overlay');
+  await overlays.saveOverlay(path);
+  await studio.collections.loadOverlay(path, 'Both');
+  const films = studio.sources.views.getSourcesByName('Film');
+  expect(films).toHaveLength(1);
+  expect(
+    activeScene()
+      .getItems()
+      .map(found => [found.display, found.sourceId, found.getParent()?.display]),
+  ).toEqual(['vertical', 'horizontal'].map(display => [display, films[0].sourceId, display]));
 });
 
 test('each load has a folder of its own, whatever the archive is called', async () => {

@@ -6,6 +6,7 @@ import { v4 as uuid } from 'uuid';
 import { ArrayNode, Node, type NodeTable, parse, saved } from '../nodes/node';
 import { NodeMapNode } from '../nodes/node-map';
 import type { AssetsContext, SavedAssets } from './assets';
+import { areNodeMaps, areScenes, areTooMany, type StoredScene } from './checks';
 import { GameCaptureNode, IconLibraryNode, ImageNode, VideoNode } from './file-nodes';
 import { SceneSourceNode } from './scene-source-node';
 import { SlotsNode } from './slots';
@@ -13,12 +14,6 @@ import { TallylineNode, TextNode } from './text-nodes';
 import { TransitionNode } from './transition-node';
 import { WebcamNode } from './webcam-node';
 import { WidgetNode } from './widget-node';
-
-interface StoredScene {
-  slots: SlotsNode;
-  name: string;
-  sceneId: string;
-}
 
 class OverlayScenesNode extends ArrayNode<StoredScene, Scene, AssetsContext> {
   readonly schemaVersion = 2;
@@ -105,11 +100,14 @@ const overlayNodes: NodeTable = {
   NodeMapNode,
 };
 
+/** Refuses what would leave the studio with scenes that it can't show, save or get rid of. */
 export function parseOverlay(text: string): OverlayRootNode {
   const root = parse(text, overlayNodes);
-  const scenes = root instanceof OverlayRootNode && root.data.scenes;
-  if (!(scenes instanceof OverlayScenesNode && Array.isArray(scenes.data.items))) {
+  const { scenes, nodeMap } = root instanceof OverlayRootNode ? root.data : ({} as RootData);
+  const hasScenes = scenes instanceof OverlayScenesNode && areScenes(scenes.data.items);
+  if (!hasScenes || !areNodeMaps(nodeMap?.data?.sceneNodeMaps ?? {})) {
     throw new Error($t('The file holds no overlay.'));
   }
+  if (areTooMany(scenes.data.items)) throw new Error($t('The overlay is too large.'));
   return root as OverlayRootNode;
 }

@@ -9,6 +9,7 @@ import { getOS, OS } from 'services/utils/operating-system';
 import type { CanvasDisplay } from 'services/video/canvas-display';
 import type { VideoSettingsService } from 'services/video-settings';
 import type { Crop } from 'util/scalable-rectangle';
+import { isId } from '../nodes/is-id';
 import { ArrayNode, saved } from '../nodes/node';
 import { withoutRepeats } from '../nodes/without-repeats';
 import { type AssetsContext, isInArchive } from './assets';
@@ -38,6 +39,15 @@ interface Slot {
   content: ContentNode;
 }
 
+export type SlotsRecord = Slot | StoredFolder;
+
+/** What the lists of the editor and the engine rely on. */
+function isSound(record: SlotsRecord | null): boolean {
+  if (!isId(record?.id) || typeof record.name !== 'string') return false;
+  if (isFolder(record)) return Array.isArray(record.childrenIds) && record.childrenIds.every(isId);
+  return [record.x, record.y, record.scaleX, record.scaleY].every(Number.isFinite);
+}
+
 interface SlotsContext extends AssetsContext {
   scene: Scene;
 }
@@ -60,7 +70,7 @@ const contentByType: ContentTable = {
 };
 
 /** The items and folders of one scene, bottom first. */
-export class SlotsNode extends ArrayNode<Slot | StoredFolder, SceneNode, SlotsContext> {
+export class SlotsNode extends ArrayNode<SlotsRecord, SceneNode, SlotsContext> {
   readonly schemaVersion = 1;
 
   @Inject() private audioService!: AudioService;
@@ -72,10 +82,7 @@ export class SlotsNode extends ArrayNode<Slot | StoredFolder, SceneNode, SlotsCo
     return scene.getNodes().reverse();
   }
 
-  async saveItem(
-    node: SceneNode,
-    context: AssetsContext,
-  ): Promise<Slot | StoredFolder | undefined> {
+  async saveItem(node: SceneNode, context: AssetsContext): Promise<SlotsRecord | undefined> {
     const { id, name, display } = node;
     if (isFolder(node)) {
       return { id, sceneNodeType: 'folder', name, childrenIds: node.childrenIds, display };
@@ -111,11 +118,15 @@ export class SlotsNode extends ArrayNode<Slot | StoredFolder, SceneNode, SlotsCo
   }
 
   override async load(context: SlotsContext) {
-    this.data.items = withoutRepeats(this.data.items, ({ id }) => id);
+    const sound = this.data.items.filter(isSound);
+    if (sound.length < this.data.items.length) {
+      console.warn(`Damaged items of the overlay's scene "${context.scene.name}" are skipped`);
+    }
+    this.data.items = withoutRepeats(sound, ({ id }) => id);
     await super.load(context);
   }
 
-  async loadItem(record: Slot | StoredFolder, context: SlotsContext): Promise<undefined> {
+  async loadItem(record: SlotsRecord, context: SlotsContext): Promise<undefined> {
     const display = record.display === 'vertical' ? 'vertical' : 'horizontal';
     this.videoSettingsService.validateVideoContext(display);
     const { scene } = context;
@@ -167,8 +178,8 @@ export class SlotsNode extends ArrayNode<Slot | StoredFolder, SceneNode, SlotsCo
     });
   }
 
-  setExtraSettings(item: SceneItem, { visible = true, locked = false }: Slot) {
-    item.setSettings({ visible, locked });
+  setExtraSettings(item: SceneItem, { visible, locked }: Slot) {
+    item.setSettings({ visible: Boolean(visible ?? true), locked: Boolean(locked) });
   }
 
   /** The id of a source that the slot shows in place of one of its own. */
@@ -201,6 +212,7 @@ export class SlotsNode extends ArrayNode<Slot | StoredFolder, SceneNode, SlotsCo
       // Each slot of a shared source brings them along.
       if (service.views.getFilter(sourceId, name)) continue;
       try {
+        if (typeof name !== 'string') throw new Error('It has no name');
         service.add(sourceId, type, name, settings);
         if (enabled === false) service.setVisibility(sourceId, name, false);
       } catch (error) {

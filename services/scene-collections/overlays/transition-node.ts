@@ -37,8 +37,9 @@ export class TransitionNode extends Node<TransitionData, AssetsContext> {
   }
 
   async load(context: AssetsContext) {
-    const { type, duration, filename } = this.data;
+    const { type, filename } = this.data;
     if (!type) return;
+    const duration = Number.isFinite(this.data.duration) ? this.data.duration : undefined;
     const settings = withoutLocalFiles(this.data.settings);
     if (filename && isInArchive(filename, context)) settings.path = findAsset(filename, context);
     const name = $t('Global Transition');
