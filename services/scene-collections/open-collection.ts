@@ -6,7 +6,7 @@ import { isDeepEqual } from 'util/deep-equal';
 import { Mutex } from 'util/mutex';
 import type { CanvasSize } from './canvas-size';
 import type { Contents } from './contents';
-import { isEdited } from './is-edited';
+import { Change, findChange } from './find-change';
 import type { SceneCollectionEntry } from './manifest';
 import { collectCollection, parseCollection, serializeCollection } from './nodes';
 import { listParts } from './nodes/list-parts';
@@ -28,7 +28,7 @@ export class OpenCollection {
   /** What the file holds, or will once it can be written. */
   private fileText = '';
   /** By id, until the disk has taken it: a switch loses nothing, and each save tries again. */
-  private unsaved = new Map<string, { text: string; isChanged: boolean }>();
+  private unsaved = new Map<string, { text: string; change: Change }>();
   /** They differ when an output ran at the load. The file keeps its own until the user sets another. */
   private canvas: { own: CanvasSize; shown: CanvasSize } | null = null;
   private hasToldOfFailure = false;
@@ -140,13 +140,15 @@ export class OpenCollection {
   private async write(): Promise<boolean> {
     try {
       await this.noteChanges();
-      for (const [id, { text, isChanged }] of this.unsaved) {
+      for (const [id, { text, change }] of this.unsaved) {
         this.stateService.writeDataToCollectionFile(id, text);
         await this.stateService.confirmCollectionFile(id);
         this.unsaved.delete(id);
         // The time decides between copies on several computers: an untouched one must not win.
-        if (!isChanged) continue;
-        this.stateService.SET_MODIFIED(id, this.stateService.getNextModified(id));
+        if (change === Change.None) continue;
+        // New links are just late enough to be sent.
+        const time = change === Change.Edit ? Date.now() : 0;
+        this.stateService.SET_MODIFIED(id, this.stateService.getNextModified(id, time));
         await this.stateService.saveManifestFile();
       }
       this.hasToldOfFailure = false;
@@ -164,10 +166,11 @@ export class OpenCollection {
     if (id !== this.loadedId) return;
     const text = await this.serialize(await collectCollection());
     if (text === this.fileText) return;
-    const isChanged = this.unsaved.get(id)?.isChanged || isEdited(this.unchangedText, text);
+    const earlier = this.unsaved.get(id)?.change ?? Change.None;
+    const change: Change = Math.max(earlier, findChange(this.unchangedText, text));
     // First in the row: a file of another collection that takes no more doesn't hold it up.
     this.unsaved.delete(id);
-    this.unsaved = new Map([[id, { text, isChanged }], ...this.unsaved]);
+    this.unsaved = new Map([[id, { text, change }], ...this.unsaved]);
     this.unchangedText = text;
     this.fileText = text;
   }

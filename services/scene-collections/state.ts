@@ -130,10 +130,19 @@ export class SceneCollectionsStateService extends StatefulService<SceneCollectio
     console.warn(`Not all of the collection could be loaded. It is kept as it was in ${path}`);
   }
 
-  /** For a change made now. It is later than the one before, whatever the clocks of two computers say. */
-  getNextModified(id: string): string {
+  /** For a file whose changes no other computer has seen, before a later one takes its place. */
+  keepUnsentFile(id: string) {
+    const path = suggestName(`${this.getCollectionFilePath(id)}.unsent`, existsSync);
+    this.fileManagerService.write(path, this.readCollectionFile(id));
+    console.warn(
+      `The collection was changed later elsewhere. The one from here is kept in ${path}`,
+    );
+  }
+
+  /** For a change made at `time`. It is later than the one before, whatever the clocks of two computers say. */
+  getNextModified(id: string, time = Date.now()): string {
     const last = Date.parse(findEntry(this.state, id)?.modified ?? '') || 0;
-    return new Date(Math.max(Date.now(), last + 1)).toISOString();
+    return new Date(Math.max(time, last + 1)).toISOString();
   }
 
   /** The server's copy is the collection as it was at `modified`. */

@@ -1,5 +1,6 @@
 import { Inject } from 'services/core';
 import { LoggedOutError, rethrowIfLoggedOut } from 'services/platforms/account-requests';
+import { getDefined } from 'util/defined';
 import { describeFailure } from 'util/requests';
 import { v4 as uuid } from 'uuid';
 import { isLoadable, type SceneCollectionEntry, type ServerId } from '../manifest';
@@ -198,6 +199,7 @@ export class SyncPass {
       return entry?.id === id && isLater(download.last_updated_at, entry.modified);
     };
     await this.change(id, isDue, async () => {
+      if (!isInStep(getDefined(this.find(id)))) this.stateService.keepUnsentFile(id);
       this.stateService.writeDataToCollectionFile(id, download.data);
       await this.stateService.confirmCollectionFile(id);
       // A new name doesn't wait for its turn.

@@ -262,6 +262,36 @@ test('pointing a source at its downloaded file is no edit', async () => {
   expect(backup()).toMatchObject({ serverId: null });
 });
 
+test('an upload of media is sent, but never outweighs an edit elsewhere', async () => {
+  const file = join(makeFolder(), 'picture.png');
+  const scene = here.scenes.views.activeScene!;
+  const { source } = scene.createAndAddSource('Picture', 'image_source', { file });
+  const copy = await send('Mine');
+  const edited = new Date(Date.parse(copy.last_updated_at) + 50).toISOString();
+  await eventually(() => expect(Date.now()).toBeGreaterThan(Date.parse(edited)));
+  const theirs = await makeCopy('Theirs', edited);
+
+  writeFileSync(file, 'pixels');
+  await here.collections.load(here.activeId());
+  const backup = () => here.sources.views.getSource(source.sourceId)!.propertiesManagerSettings;
+  await eventually(() => expect(backup().mediaBackup).toMatchObject({ serverId: 1 }));
+  await here.sync();
+  expect(copy.data).toContain('"serverId": 1');
+  Object.assign(copy, theirs);
+  await here.sync();
+  expect(here.sceneNames()).toEqual(['Theirs']);
+});
+
+test('an unsent change that gives way to a later one stays on disk', async () => {
+  const copy = await send('Sent');
+  Object.assign(copy, await makeCopy('Theirs'));
+  here.edit('Hours of work');
+  await here.sync();
+  await here.flush();
+  expect(here.sceneNames()).toEqual(['Theirs']);
+  expect(here.read(`${here.activeId()}.json.unsent`)).toContain('Hours of work');
+});
+
 describe('a file that is lost', () => {
   test.each([
     { server: 'answers', hasBackup: true, opened: 'Sent', all: ['Scene', 'Sent'] },
