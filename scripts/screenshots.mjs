@@ -20,6 +20,7 @@ const { Dialog } = await load('test/helpers/dialog.ts');
 const { startDisplay } = await load('test/helpers/display.ts');
 const { showExampleScene } = await load('test/helpers/example-scene.ts');
 const { openGallery } = await load('test/helpers/gallery.ts');
+const { GoLiveWindow, logInEverywhere } = await load('test/helpers/go-live.ts');
 const { bindKey } = await load('test/helpers/hotkeys-page.ts');
 const { openLogin } = await load('test/helpers/login.ts');
 const { Preview } = await load('test/helpers/preview.ts');
@@ -27,6 +28,7 @@ const { openSettings } = await load('test/helpers/settings.ts');
 const { openShowcase } = await load('test/helpers/showcase.ts');
 const { SoundServer } = await load('test/helpers/sound-server.ts');
 const { RunningStudio } = await load('test/helpers/studio.ts');
+const { startOnlineServices } = await load('test/stand-ins/online-services/index.ts');
 const { themeIds } = await load('util/theme-ids.ts');
 
 const display = await startDisplay();
@@ -34,7 +36,8 @@ const display = await startDisplay();
 const sound = await SoundServer.start();
 sound.playTone('speakers', 440, 0.2);
 sound.playTone('room', 220, 0.05);
-const studio = new RunningStudio({ environment: { ...display.environment, ...sound.environment } });
+const environment = { ...display.environment, ...sound.environment };
+let studio;
 
 const call = (service, method, ...args) =>
   studio.evaluate('main', `sm.getResource('${service}').${method}(...${JSON.stringify(args)})`);
@@ -130,8 +133,7 @@ async function takeOutputSettings() {
   await takePicture('child', 'settings-output');
 }
 
-try {
-  await Preview.find(studio);
+async function takeEditor() {
   const login = await openLogin(studio);
   await takePicture('main', 'login');
   await login.getByRole('button', { name: 'Skip' }).click();
@@ -155,7 +157,39 @@ try {
   await openSettings(studio, 'Stream');
   await takePicture('child', 'settings-stream');
   removeFiles();
+}
+
+async function takeGoingLive(online) {
+  await logInEverywhere(studio, online);
+  await call('StreamSettingsService', 'setSettings', { warnNoVideoSources: false });
+  const window = await GoLiveWindow.open(studio);
+  await window.dialog.type('Title', 'Chess at nine');
+  await window.toggle('Kick', 'YouTube', 'Facebook');
+  await window.dialog.field('Facebook Page').waitFor();
+  await window.dialog.type('Description', 'Openings for beginners');
+  await takePicture('child', 'go-live');
+  const lastPlatform = online.hold('POST /youtube/v3/liveBroadcasts');
+  await window.confirm();
+  await lastPlatform.arrived;
+  await takePicture('child', 'go-live-checklist');
+  lastPlatform.release();
+  await window.dialog.closed();
+}
+
+async function withStudio(hosts, take) {
+  studio = new RunningStudio({ environment: { ...environment, ...hosts } });
+  try {
+    await Preview.find(studio);
+    await take();
+  } finally {
+    await studio.closeAndRemoveData();
+  }
+}
+
+const online = await startOnlineServices({ withIngests: true });
+try {
+  await withStudio({}, takeEditor);
+  await withStudio(online.environment, () => takeGoingLive(online));
 } finally {
-  await studio.closeAndRemoveData();
-  await Promise.all([display.stop(), sound.stop()]);
+  await Promise.all([display.stop(), sound.stop(), online.stop()]);
 }

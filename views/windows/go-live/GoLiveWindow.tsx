@@ -84,7 +84,8 @@ export default function GoLiveWindow() {
     destroy() {
       const { actions } = Services.StreamingService;
       if (settings.checklist.startVideoTransmission === 'done') actions.resetError();
-      else actions.resetInfo();
+      // Closing doesn't end a start that is under way: should it fail, its checklist comes back.
+      else if (!settings.hasPendingChecks()) actions.resetInfo();
     },
   }));
   const showsChecklist = lifecycle === 'runChecklist' || lifecycle === 'live';

@@ -6,9 +6,9 @@ import { expect, test, vi } from 'vitest';
 
 const destination = { name: 'Mine', url: 'rtmp://own.example/live/', enabled: false };
 
-/** A window over the real services. Only Twitch is on, and each platform has a title. */
+/** A window over the real services. Only Twitch is on. */
 async function openWindow(queryParams = {}) {
-  const studio = await startPlatforms('twitch', 'facebook', 'tiktok', 'youtube');
+  const studio = await startPlatforms('twitch', 'facebook', 'kick', 'tiktok', 'youtube');
   const { ModuleInstance } = await import('views/store/module');
   const { GoLiveSettingsModule } = await import('./go-live-settings-module');
   const { Services } = await import('views/services');
@@ -16,7 +16,7 @@ async function openWindow(queryParams = {}) {
   studio.streamSettings.setGoLiveSettings({ customDestinations: [destination, destination] });
   const validateFields = vi.fn(async () => {});
   const toasts = { info: vi.fn(), error: vi.fn(), success: vi.fn() };
-  const form = { validateFields } as unknown as FormInstance;
+  const form = { validateFields, getFieldsError: () => [] } as unknown as FormInstance;
   const instance = new ModuleInstance(GoLiveSettingsModule, [form, false, toasts]);
   const settings = instance.exposed;
   const loaded = () => eventually(() => expect(settings.isLoading).toBe(false));
@@ -54,6 +54,13 @@ test('what was entered outlasts the answers of the platforms, and reaches one th
   });
   expect(settings.enabledDestinations).toEqual([1]);
   expect(settings.tweetText).toMatch(/^Ours /);
+});
+
+test('the title of the only platform becomes that of all', async () => {
+  const { settings, switchTo, readTitles } = await openWindow();
+  settings.updatePlatform('twitch', { title: 'Typed first' });
+  await switchTo('kick', 'twitch');
+  expect(readTitles()).toEqual(['Typed first', 'Typed first']);
 });
 
 test('a platform keeps its own title for as long as advanced mode is on', async () => {

@@ -125,9 +125,11 @@ export class GoLiveSettingsModule {
       const text = $t("Couldn't confirm TikTok Live Access. Apply for Live Permissions below");
       this.toasts.info(text, 2);
     }
-    const isValid = await isFormValid(this.form);
-    if (!isValid) this.toasts.error($t('Invalid settings. Please check the form'));
-    return isValid;
+    if (await isFormValid(this.form)) return true;
+    this.toasts.error($t('Invalid settings. Please check the form'));
+    const faulty = this.form.getFieldsError().find(({ errors }) => errors.length > 0);
+    if (faulty) this.form.scrollToField(faulty.name, { block: 'center' });
+    return false;
   }
 
   async goLive() {

@@ -92,7 +92,12 @@ export class GoLiveSettingsState extends StreamInfoView<GoLiveWindowRecord> {
   ) {
     const entry = this.platforms[platform];
     if (!entry) return;
-    this.edits[platform] = { ...this.edits[platform], ...getChangedParams(entry, patch) };
+    const changes = getChangedParams(entry, patch);
+    this.edits[platform] = { ...this.edits[platform], ...changes };
+    // The title of the only platform is the stream's, also for one that is switched on later.
+    if (!this.hasCommonFields) {
+      Object.assign(this.commonEdits, this.selectCommonFields(platform, entry, changes));
+    }
     this.updateSettings({ platforms: { ...this.platforms, [platform]: { ...entry, ...patch } } });
   }
 

@@ -1,0 +1,179 @@
+import type { Page } from 'playwright-core';
+import { type PrivateDisplay, startDisplay } from 'test/helpers/display';
+import { answerBox } from 'test/helpers/editor';
+import { expectExampleScene } from 'test/helpers/example-film';
+import { showExampleScene } from 'test/helpers/example-scene';
+import { GoLiveWindow, logInEverywhere } from 'test/helpers/go-live';
+import { Preview } from 'test/helpers/preview';
+import { RunningStudio, waitFor } from 'test/helpers/studio';
+import { type OnlineServices, startOnlineServices } from 'test/stand-ins/online-services';
+import { afterAll, beforeAll, expect, test } from 'vitest';
+
+const destinations = [
+  ...(['custom', 'facebook', 'instagram', 'kick', 'tiktok'] as const),
+  ...(['trovo', 'twitch', 'twitter', 'youtube'] as const),
+];
+const patiently = { timeout: 30_000 };
+
+let display: PrivateDisplay;
+let online: OnlineServices;
+let studio: RunningStudio;
+let main: Page;
+let window: GoLiveWindow;
+let removeFiles = () => {};
+
+const read = <T>(service: string, member: string) =>
+  studio.evaluate<T>('main', `sm.getResource('${service}').${member}`);
+
+const call = (service: string, method: string, ...args: unknown[]) =>
+  read(service, `actions.return.${method}(...${JSON.stringify(args)})`);
+
+const reaches = (status: string) =>
+  expect.poll(() => read('StreamingService', 'state.streamingStatus'), patiently).toBe(status);
+
+const sees = (text: string) => window.page.getByText(text).first().waitFor();
+
+async function endStream() {
+  await main.getByRole('contentinfo').getByRole('button', { name: 'End Stream' }).click();
+  await reaches('offline');
+}
+
+/** Of the platforms that let it be changed while live. */
+const readTitles = () => ({
+  facebook: [...online.facebook.liveVideos.values()].at(-1)?.title,
+  kick: online.kick.title,
+  trovo: online.trovo.title,
+  twitch: online.twitch.channel.title,
+  youtube: [...online.youtube.broadcasts.values()].at(-1)?.snippet?.title,
+});
+
+const everywhere = (title: string) =>
+  Object.fromEntries(Object.keys(readTitles()).map(platform => [platform, title]));
+
+/** Who was sent a stream since the last call, refused or not. */
+const takeReceivers = () =>
+  online.ingests.streams
+    .splice(0)
+    .map(({ ingest }) => ingest)
+    .sort();
+
+beforeAll(async () => {
+  [display, online] = await Promise.all([
+    startDisplay(),
+    startOnlineServices({ withIngests: true }),
+  ]);
+  studio = new RunningStudio({ environment: { ...display.environment, ...online.environment } });
+  await Preview.find(studio);
+  main = await studio.page('main');
+  await logInEverywhere(studio, online);
+  removeFiles = await showExampleScene(studio);
+  await call('VideoSettingsService', 'setSettings', { outputWidth: 640, outputHeight: 360 });
+  const { server, key } = online.ingests.handOut('custom');
+  await call('StreamSettingsService', 'setGoLiveSettings', {
+    customDestinations: [{ name: 'My server', url: `${server}/`, streamKey: key, enabled: false }],
+  });
+}, 120_000);
+afterAll(async () => {
+  await studio.closeAndRemoveData();
+  await Promise.all([display.stop(), online.stop()]);
+  removeFiles();
+});
+
+test('eight platforms and a custom destination each get the scene once', async () => {
+  window = await GoLiveWindow.open(studio);
+  const { dialog } = window;
+  await dialog.type('Title', 'Chess at nine');
+  await window.toggle('My server', 'Facebook', 'Kick', 'TikTok', 'Trovo', 'YouTube', 'X (Twitter)');
+  await dialog.field('X (Twitter) Chat Type').waitFor();
+  await dialog.type('Description', 'Openings for beginners');
+  await dialog.field('Twitch Category').fill('Check');
+  await window.page.locator('[data-option-label=Checkers]').click();
+
+  // A platform that was switched on a moment ago has its form checked too.
+  await window.toggle('Instagram');
+  await window.confirm();
+  await sees('Invalid settings. Please check the form');
+  const { server, key } = online.ingests.handOut('instagram');
+  await dialog.field('Instagram Stream URL').fill(server);
+  await dialog.field('Instagram Stream Key').fill(key);
+
+  const lastPlatform = online.hold('POST /youtube/v3/liveBroadcasts');
+  await window.confirm();
+  await window.reaches('Update settings for Twitch', 'Done');
+  await window.reaches('Update settings for YouTube', 'In progress');
+  await window.reaches('Start video transmission', 'Not started');
+  lastPlatform.release();
+  await dialog.closed();
+  await reaches('live');
+
+  expect(readTitles()).toEqual(everywhere('Chess at nine'));
+  expect(online.twitch.channel.game_name).toBe('Checkers');
+  for (const { broadcasts } of [online.tiktok, online.twitter]) {
+    expect(broadcasts).toMatchObject([{ settings: { title: 'Chess at nine' } }]);
+  }
+  await Promise.all(destinations.map(name => online.ingests.recording(name)));
+}, 120_000);
+
+test('the title changes while live, at the second try where a platform fails', async () => {
+  const { dialog } = window;
+  const opener = main.getByRole('button', { name: 'Open the live dock' });
+  if (await opener.count()) await opener.click();
+  await main.getByRole('button', { name: 'Edit your stream title and description' }).click();
+  await dialog.type('Title', 'Endgames at ten');
+  const mend = online.fail('PATCH /helix/channels', 503);
+  await dialog.button('Update').click();
+  await sees('Failed to update settings for Twitch');
+  await window.reaches('Update settings for Twitch', 'Failed');
+
+  mend();
+  await dialog.button('try again').click();
+  await sees('Successfully updated');
+  expect(readTitles()).toEqual(everywhere('Endgames at ten'));
+  await dialog.close();
+});
+
+test('the stream ends, and every ingest has recorded it', async () => {
+  await endStream();
+  const films = await Promise.all(destinations.map(name => online.ingests.recording(name)));
+  for (const film of films) await expectExampleScene(film);
+  expect(takeReceivers()).toEqual([...destinations, 'relay'].sort());
+  await waitFor('the end of the broadcasts', () =>
+    [online.tiktok, online.twitter].every(({ broadcasts }) => broadcasts[0].hasEnded),
+  );
+});
+
+test('a failed fetch and a declined start lead back; a last click still counts', async () => {
+  const { dialog } = window;
+  await call('SettingsService', 'setSettingValue', 'General', 'WarnBeforeStartingStream', true);
+  const mend = online.fail('GET /openplatform/channel', 503);
+  await main.getByRole('contentinfo').getByRole('button', { name: 'Go Live' }).click();
+  await sees('Failed to fetch settings from Trovo');
+  mend();
+  await dialog.button('fetching the information again').click();
+  await window.loaded();
+  await window.toggle('Facebook', 'Instagram', 'Kick', 'TikTok', 'X (Twitter)', 'YouTube');
+  await window.confirm();
+  await answerBox(window.page, 'Are you sure', 'Cancel');
+  await dialog.button('Go back to settings').click();
+
+  await window.loaded();
+  await window.toggle('Trovo', 'My server');
+  await window.confirm();
+  await answerBox(window.page, 'Are you sure', 'Go Live');
+  await online.ingests.recording('twitch');
+  await dialog.closed();
+  await endStream();
+  expect(takeReceivers()).toEqual(['twitch']);
+}, 120_000);
+
+test('a start without the window that fails opens it on the error', async () => {
+  const { dialog } = window;
+  const mend = online.fail('GET /helix/streams/key', 503);
+  await call('StreamingService', 'goLive');
+  await sees('Something went wrong');
+  await window.reaches('Update settings for Twitch', 'Failed');
+  mend();
+  await dialog.close();
+  await expect.poll(() => read('StreamingService', 'views.error'), patiently).toBeNull();
+  expect(takeReceivers()).toEqual([]);
+});
