@@ -7,7 +7,7 @@ import { GoLiveWindow, logInEverywhere } from 'test/helpers/go-live';
 import { Preview } from 'test/helpers/preview';
 import { RunningStudio, waitFor } from 'test/helpers/studio';
 import { type OnlineServices, startOnlineServices } from 'test/stand-ins/online-services';
-import { afterAll, beforeAll, expect, test } from 'vitest';
+import { afterAll, beforeAll, expect, test, vi } from 'vitest';
 
 const destinations = [
   ...(['custom', 'facebook', 'instagram', 'kick', 'tiktok'] as const),
@@ -79,7 +79,7 @@ afterAll(async () => {
   removeFiles();
 });
 
-test('eight platforms and a custom destination each get the scene once', async () => {
+test('eight platforms and a custom destination go live with what was entered once', async () => {
   window = await GoLiveWindow.open(studio);
   const { dialog } = window;
   await dialog.type('Title', 'Chess at nine');
@@ -111,7 +111,6 @@ test('eight platforms and a custom destination each get the scene once', async (
   for (const { broadcasts } of [online.tiktok, online.twitter]) {
     expect(broadcasts).toMatchObject([{ settings: { title: 'Chess at nine' } }]);
   }
-  await Promise.all(destinations.map(name => online.ingests.recording(name)));
 }, 120_000);
 
 test('the title changes while live, at the second try where a platform fails', async () => {
@@ -132,15 +131,18 @@ test('the title changes while live, at the second try where a platform fails', a
   await dialog.close();
 });
 
-test('the stream ends, and every ingest has recorded it', async () => {
+test('every ingest records the scene, from one stream each, until it ends', async () => {
+  for (const name of destinations) {
+    const film = await online.ingests.recording(name);
+    // It may be too short yet.
+    await vi.waitFor(() => expectExampleScene(film), patiently);
+  }
   await endStream();
-  const films = await Promise.all(destinations.map(name => online.ingests.recording(name)));
-  for (const film of films) await expectExampleScene(film);
   expect(takeReceivers()).toEqual([...destinations, 'relay'].sort());
   await waitFor('the end of the broadcasts', () =>
     [online.tiktok, online.twitter].every(({ broadcasts }) => broadcasts[0].hasEnded),
   );
-});
+}, 120_000);
 
 test('a failed fetch and a declined start lead back; a last click still counts', async () => {
   const { dialog } = window;

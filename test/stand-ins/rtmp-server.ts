@@ -100,6 +100,9 @@ const guardedApplication = (name: string, folder: string, gate: string) => `
     application ${name} {
       live on;
       idle_streams off;
+      # Who joins between two key frames would take the stream for one of sound alone.
+      wait_key on;
+      wait_video on;
       record all;
       record_path ${folder};
       record_unique on;

@@ -29,6 +29,7 @@ export class Ingests {
   private server!: RtmpServer;
   private gate!: Awaited<ReturnType<typeof listen>>;
   private forwarders: { key: string; process: ChildProcess }[] = [];
+  private isStopped = false;
 
   private constructor(private tokens: Tokens) {}
 
@@ -78,6 +79,7 @@ export class Ingests {
   }
 
   async stop() {
+    this.isStopped = true;
     for (const { process } of this.forwarders) process.kill('SIGKILL');
     await Promise.all([this.server.close(), this.gate.stop()]);
   }
@@ -90,10 +92,20 @@ export class Ingests {
 
   private forward(key: string) {
     for (const earlier of this.forwarders) if (earlier.key === key) earlier.process.kill('SIGKILL');
+    for (const target of this.findRelayTargets(key)) this.startForwarder(key, target);
+  }
+
+  /** It may ask for the stream before the server has heard that it is admitted. */
+  private startForwarder(key: string, target: string, tries = 20) {
     const input = ['-analyzeduration', '500000', '-i', `${this.addressOf('relay')}/${key}`];
-    for (const target of this.findRelayTargets(key)) {
-      const args = ['-nostdin', '-v', 'error', ...input, '-c', 'copy', '-f', 'flv', target];
-      this.forwarders.push({ key, process: spawn('ffmpeg', args, { stdio: 'ignore' }) });
-    }
+    const args = ['-nostdin', '-v', 'error', ...input, '-c', 'copy', '-f', 'flv', target];
+    const process = spawn('ffmpeg', args, { stdio: ['ignore', 'ignore', 'pipe'] });
+    this.forwarders.push({ key, process });
+    let complaints = '';
+    process.stderr.on('data', text => (complaints += text));
+    process.on('close', () => {
+      const wasEarly = complaints.includes('No such stream') && !process.killed;
+      if (wasEarly && tries > 1 && !this.isStopped) this.startForwarder(key, target, tries - 1);
+    });
   }
 }
