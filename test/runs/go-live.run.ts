@@ -3,6 +3,7 @@ import { type PrivateDisplay, startDisplay } from 'test/helpers/display';
 import { answerBox } from 'test/helpers/editor';
 import { expectExampleScene } from 'test/helpers/example-film';
 import { showExampleScene } from 'test/helpers/example-scene';
+import { readPicture } from 'test/helpers/film';
 import { GoLiveWindow, logInEverywhere } from 'test/helpers/go-live';
 import { Preview } from 'test/helpers/preview';
 import { RunningStudio, waitFor } from 'test/helpers/studio';
@@ -32,6 +33,20 @@ const reaches = (status: string) =>
   expect.poll(() => read('StreamingService', 'state.streamingStatus'), patiently).toBe(status);
 
 const sees = (text: string) => window.page.getByText(text).first().waitFor();
+
+/** Without a pause between the clicks, however busy the machine is. */
+async function toggleAndConfirm(...names: string[]) {
+  await window.loaded();
+  await studio.evaluate(
+    'child',
+    `{
+      for (const name of ${JSON.stringify(names)}) {
+        document.querySelector('[role=switch][aria-label$="' + name + '"]').click();
+      }
+      [...document.querySelectorAll('button')].find(b => b.textContent === 'Confirm & Go Live').click();
+    }`,
+  );
+}
 
 async function endStream() {
   await main.getByRole('contentinfo').getByRole('button', { name: 'End Stream' }).click();
@@ -72,7 +87,7 @@ beforeAll(async () => {
   await call('StreamSettingsService', 'setGoLiveSettings', {
     customDestinations: [{ name: 'My server', url: `${server}/`, streamKey: key, enabled: false }],
   });
-}, 120_000);
+});
 afterAll(async () => {
   await studio.closeAndRemoveData();
   await Promise.all([display.stop(), online.stop()]);
@@ -90,8 +105,7 @@ test('eight platforms and a custom destination go live with what was entered onc
   await window.page.locator('[data-option-label=Checkers]').click();
 
   // A platform that was switched on a moment ago has its form checked too.
-  await window.toggle('Instagram');
-  await window.confirm();
+  await toggleAndConfirm('Instagram');
   await sees('Invalid settings. Please check the form');
   const { server, key } = online.ingests.handOut('instagram');
   await dialog.field('Instagram Stream URL').fill(server);
@@ -111,7 +125,7 @@ test('eight platforms and a custom destination go live with what was entered onc
   for (const { broadcasts } of [online.tiktok, online.twitter]) {
     expect(broadcasts).toMatchObject([{ settings: { title: 'Chess at nine' } }]);
   }
-}, 120_000);
+});
 
 test('the title changes while live, at the second try where a platform fails', async () => {
   const { dialog } = window;
@@ -132,17 +146,17 @@ test('the title changes while live, at the second try where a platform fails', a
 });
 
 test('every ingest records the scene, from one stream each, until it ends', async () => {
-  for (const name of destinations) {
-    const film = await online.ingests.recording(name);
-    // It may be too short yet.
-    await vi.waitFor(() => expectExampleScene(film), patiently);
-  }
+  const films = await Promise.all(destinations.map(name => online.ingests.recording(name)));
+  const holdsASecond = (film: string) =>
+    vi.waitFor(() => readPicture(film, 1), { timeout: 60_000, interval: 500 });
+  await Promise.all(films.map(holdsASecond));
   await endStream();
+  await Promise.all(films.map(expectExampleScene));
   expect(takeReceivers()).toEqual([...destinations, 'relay'].sort());
   await waitFor('the end of the broadcasts', () =>
     [online.tiktok, online.twitter].every(({ broadcasts }) => broadcasts[0].hasEnded),
   );
-}, 120_000);
+});
 
 test('a failed fetch and a declined start lead back; a last click still counts', async () => {
   const { dialog } = window;
@@ -152,29 +166,26 @@ test('a failed fetch and a declined start lead back; a last click still counts',
   await sees('Failed to fetch settings from Trovo');
   mend();
   await dialog.button('fetching the information again').click();
-  await window.loaded();
-  await window.toggle('Facebook', 'Instagram', 'Kick', 'TikTok', 'X (Twitter)', 'YouTube');
-  await window.confirm();
+  await toggleAndConfirm('Facebook', 'Instagram', 'Kick', 'TikTok', 'X (Twitter)', 'YouTube');
   await answerBox(window.page, 'Are you sure', 'Cancel');
   await dialog.button('Go back to settings').click();
 
-  await window.loaded();
-  await window.toggle('Trovo', 'My server');
-  await window.confirm();
+  await toggleAndConfirm('Trovo', 'My server');
   await answerBox(window.page, 'Are you sure', 'Go Live');
   await online.ingests.recording('twitch');
   await dialog.closed();
   await endStream();
   expect(takeReceivers()).toEqual(['twitch']);
-}, 120_000);
+});
 
 test('a start without the window that fails opens it on the error', async () => {
   const { dialog } = window;
-  const mend = online.fail('GET /helix/streams/key', 503);
+  const platforms = { twitter: { enabled: true, useCustomFields: false } };
+  await call('StreamSettingsService', 'setGoLiveSettings', { platforms });
+  online.fail('POST /api/v5/tarvo/twitter/stream/start', 503);
   await call('StreamingService', 'goLive');
   await sees('Something went wrong');
-  await window.reaches('Update settings for Twitch', 'Failed');
-  mend();
+  await window.reaches('Update settings for X (Twitter)', 'Failed');
   await dialog.close();
   await expect.poll(() => read('StreamingService', 'views.error'), patiently).toBeNull();
   expect(takeReceivers()).toEqual([]);
