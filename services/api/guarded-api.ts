@@ -14,9 +14,10 @@ export const notAvailable: JsonRpcError = {
 
 export class ResourceRefusal extends Error {}
 
-/** The one that reads and writes any file, and those that would carry out a request for it. */
+/** Those that read and write any file, and those that would carry out a request for them. */
 const refusedServices = new Set([
   'FileManagerService',
+  'MediaGalleryService',
   'InternalApiService',
   'IpcServerService',
   'ExternalApiService',

@@ -9,7 +9,7 @@ import { beforeAll, expect, test, vi } from 'vitest';
 let studio: Studio;
 
 beforeAll(async () => {
-  studio = await startStudio();
+  studio = await startStudio(() => [import('services/tallylines'), import('services/websocket')]);
 });
 
 /** The view and the title of what opens for such a source. */

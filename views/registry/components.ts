@@ -45,6 +45,7 @@ export const components = {
   LayoutEditor: () => import('views/pages/layout-editor/LayoutEditor'),
   LiveDock: () => import('views/root/live-dock/LiveDock'),
   ManageSceneCollections: () => import('views/windows/scene-collections/ManageSceneCollections'),
+  MediaGallery: () => import('views/windows/media-gallery/MediaGallery'),
   MultistreamChatInfo: () => import('views/windows/go-live/MultistreamChatInfo'),
   NameFolder: () => import('views/windows/names/NameFolder'),
   NameScene: () => import('views/windows/names/NameScene'),
@@ -63,5 +64,7 @@ export const components = {
   SourcePropertiesDeprecated: () => import('views/windows/source-properties/SourceProperties'),
   SourceShowcase: () => import('views/windows/showcase/SourcesShowcase'),
   StreamScheduler: () => import('views/pages/stream-scheduler/StreamScheduler'),
+  TallylineProperties: () =>
+    import('views/windows/source-properties/tallyline/TallylineProperties'),
   Troubleshooter: () => import('views/windows/troubleshooter/Troubleshooter'),
 } satisfies Record<string, () => Promise<{ default: ComponentType<never> }>>;

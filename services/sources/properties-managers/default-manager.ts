@@ -22,7 +22,7 @@ interface MediaBackup {
 
 /** For everything that has no manager of its own. It sees to the files that a source needs. */
 export class DefaultManager extends PropertiesManager {
-  @Inject() private userService!: UserService;
+  @Inject() protected userService!: UserService;
   @Inject() private customizationService!: CustomizationService;
   @Inject() private mediaBackupService!: MediaBackupService;
   @Inject() private fontLibraryService!: FontLibraryService;

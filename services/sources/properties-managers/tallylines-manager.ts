@@ -1,8 +1,31 @@
+import type { Settings } from 'obs-api';
+import type { Subscription } from 'rxjs';
+import { Inject } from 'services/core';
+import type { TallylinesService } from 'services/tallylines';
+import { unescapeNewline } from 'services/tallylines/records';
 import { byOS, OS } from 'services/utils/operating-system';
+import type { PropertiesManagerSettings } from '../records';
 import { DefaultManager } from './default-manager';
 
-/** For a text that shows the statistic `statname`. There are no statistics yet: the text stays as it is. */
+const defaultStatistic = 'all_time_top_donator';
+
+/** What others call followers are subscribers there, and their subscribers are sponsors. */
+const youtubeNames = new Map([
+  ['most_recent_follower', 'most_recent_youtube_subscriber'],
+  ['session_followers', 'session_youtube_subscribers'],
+  ['session_follower_count', 'session_youtube_subscriber_count'],
+  ['session_most_recent_follower', 'session_most_recent_youtube_subscriber'],
+  ['total_subscriber_count', 'total_youtube_sponsor_count'],
+  ['most_recent_subscriber', 'most_recent_youtube_sponsor'],
+  ['session_subscribers', 'session_youtube_sponsors'],
+  ['session_subscriber_count', 'session_youtube_sponsor_count'],
+  ['session_most_recent_subscriber', 'session_most_recent_youtube_sponsor'],
+]);
+
+/** For a text that follows the statistic `statname`. */
 export class TallylinesManager extends DefaultManager {
+  @Inject() private tallylinesService!: TallylinesService;
+
   override readonly denylist =
     byOS({
       [OS.Windows]: ['read_from_file', 'text'],
@@ -10,8 +33,52 @@ export class TallylinesManager extends DefaultManager {
     }) ?? [];
   override readonly customUIComponent = 'TallylineProperties';
 
+  /** The statistic's text that was written last. */
+  oldOutput: string | null = null;
+  private subscription?: Subscription;
+
   override init() {
     super.init();
-    if (!this.settings.statname) this.applySettings({ statname: 'all_time_top_donator' });
+    this.applySettings({});
+    this.subscription = this.tallylinesService.output.subscribe(() => this.followStatistic());
+  }
+
+  override destroy() {
+    super.destroy();
+    this.subscription?.unsubscribe();
+  }
+
+  override applySettings(patch: PropertiesManagerSettings) {
+    const settings = { ...this.settings, ...patch };
+    settings.statname ||= defaultStatistic;
+    this.normalizeSettings(settings);
+    super.applySettings(settings);
+    this.followStatistic();
+  }
+
+  /** An undone edit brings back the text of its time, too. */
+  override handleSettingsChange(settings: Settings) {
+    super.handleSettingsChange(settings);
+    if (!('text' in settings)) return;
+    this.oldOutput = null;
+    this.followStatistic();
+  }
+
+  normalizeSettings(settings: PropertiesManagerSettings) {
+    if (this.userService.platformType !== 'youtube') return;
+    settings.statname = youtubeNames.get(String(settings.statname)) ?? settings.statname;
+  }
+
+  normalizeText(text: string | undefined) {
+    return text && unescapeNewline(text);
+  }
+
+  private followStatistic() {
+    const output = this.tallylinesService.output.value;
+    const statname = String(this.settings.statname);
+    const text = Object.hasOwn(output, statname) ? output[statname] : '';
+    if (text === this.oldOutput) return;
+    this.oldOutput = text;
+    this.obsSource.update({ text: this.normalizeText(text), read_from_file: false });
   }
 }

@@ -1,5 +1,6 @@
 import { Refusal } from './replies';
 import type { ReceivedRequest } from './request';
+import type { Routes } from './server';
 import type { Tokens } from './tokens';
 
 /** Who our user is wherever one can log in; "qmid" is the maker's own identity. */
@@ -69,6 +70,19 @@ export class Account {
       platforms: Object.fromEntries(entries),
       hasRelogged: true,
     };
+  }
+
+  /** The same routes, each of which demands the account's token. */
+  guard(routes: Routes): Routes {
+    const check =
+      (handle: Routes[string]): Routes[string] =>
+      (request, ...segments) => {
+        this.authorize(request);
+        return handle(request, ...segments);
+      };
+    return Object.fromEntries(
+      Object.entries(routes).map(([call, handle]) => [call, check(handle)]),
+    );
   }
 
   /** For a call to the maker's API, which may be about a platform that must be linked. */

@@ -9,12 +9,14 @@ import { backgroundRoutes } from './maker/background';
 import { Collections } from './maker/collections';
 import { ErrorReports } from './maker/error-reports';
 import { startEventSocket } from './maker/events';
+import { Gallery } from './maker/gallery';
 import { Logins } from './maker/logins';
 import { Media } from './maker/media';
 import { OverlayFiles } from './maker/overlay-files';
 import { Relay } from './maker/relay';
 import { startRemoteRelay } from './maker/remote-relay';
 import { Support } from './maker/support';
+import { Tallylines } from './maker/tallylines';
 import { webSiteRoutes } from './maker/web-site';
 import { Facebook } from './platforms/facebook';
 import { coverRoutes } from './platforms/games';
@@ -65,6 +67,8 @@ export async function startOnlineServices({ withIngests, onMistake }: Options = 
   const errorReports = new ErrorReports();
   const remoteRelay = await startRemoteRelay(account, tokens, noteMistake);
   const overlays = new OverlayFiles();
+  const tallylines = new Tallylines(account, events);
+  const gallery = new Gallery(account);
   const support = new Support();
   const collections = new Collections(account);
   const media = new Media(account);
@@ -93,6 +97,8 @@ export async function startOnlineServices({ withIngests, onMistake }: Options = 
       ...coverRoutes,
       ...overlays.routes,
       ...remoteRelay.routes,
+      ...tallylines.routes,
+      ...gallery.routes,
       ...support.routes,
       ...relay.routes,
       ...collections.routes,
@@ -130,6 +136,8 @@ export async function startOnlineServices({ withIngests, onMistake }: Options = 
     events,
     remoteRelay,
     overlays,
+    tallylines,
+    gallery,
     support,
     relay,
     get ingests() {

@@ -67,6 +67,12 @@ export class ReceivedRequest {
     return this.body as Body;
   }
 
+  /** For a form in which a name stands several times. */
+  readForm(): Promise<FormData> {
+    const headers = { 'content-type': this.headers['content-type']! };
+    return new Response(new Uint8Array(this.bytes), { headers }).formData();
+  }
+
   private hasType(type: keyof typeof contentTypes) {
     return this.headers['content-type']?.startsWith(contentTypes[type]);
   }
@@ -74,8 +80,6 @@ export class ReceivedRequest {
   private async parseBody(): Promise<unknown> {
     if (this.hasType('json')) return JSON.parse(this.bytes.toString());
     if (!this.hasType('form') && !this.hasType('multipart')) return this.bytes;
-    const headers = { 'content-type': this.headers['content-type']! };
-    const form = await new Response(new Uint8Array(this.bytes), { headers }).formData();
-    return Object.fromEntries(form);
+    return Object.fromEntries(await this.readForm());
   }
 }

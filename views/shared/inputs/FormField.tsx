@@ -11,6 +11,7 @@ import { ListInput } from './ListInput';
 import { AudioUrlInput, MediaUrlInput } from './media/MediaUrlInput';
 import type { FieldMetadata } from './metadata';
 import { NumberInput } from './NumberInput';
+import { SectionedMultiselectInput } from './SectionedMultiselectInput';
 import { SliderInput, type SliderInputProps } from './SliderInput';
 import { SwitchInput } from './SwitchInput';
 import { TextAreaInput } from './TextAreaInput';
@@ -41,6 +42,7 @@ export const componentTable: InputKinds = {
   list: ListInput,
   mediaGallery: MediaUrlInput,
   number: NumberInput,
+  sectionedMultiselect: SectionedMultiselectInput,
   slider: SliderInput,
   sound: AudioUrlInput,
   switch: SwitchInput,

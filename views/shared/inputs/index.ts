@@ -22,6 +22,7 @@ export { type FieldMetadata, metadata } from './metadata';
 export { NumberInput } from './NumberInput';
 export { type ListOption, toOptions } from './options';
 export { RadioInput } from './RadioInput';
+export { SectionedMultiselectInput } from './SectionedMultiselectInput';
 export { FontSizeInput, FontWeightInput, SliderInput } from './SliderInput';
 export { SwitchInput } from './SwitchInput';
 export { TagsInput } from './TagsInput';

@@ -32,16 +32,7 @@ export class AccountStore<Fields extends object> {
     this.stored = this.stored.filter(({ thing }) => thing !== removed);
   }
 
-  /** The same routes, each of which demands the account's token. */
   protected authorized(routes: Routes): Routes {
-    const guard =
-      (handle: Routes[string]): Routes[string] =>
-      (request, ...segments) => {
-        this.account.authorize(request);
-        return handle(request, ...segments);
-      };
-    return Object.fromEntries(
-      Object.entries(routes).map(([call, handle]) => [call, guard(handle)]),
-    );
+    return this.account.guard(routes);
   }
 }

@@ -1,0 +1,165 @@
+import type { EditorCommandsService } from 'services/editor-commands';
+import { startAccount } from 'services/user/account.fixture';
+import type { SocketEvent, WebsocketService } from 'services/websocket';
+import { eventually } from 'test/helpers/eventually';
+import { expect, onTestFinished, test, vi } from 'vitest';
+import type { TallylinesService } from '.';
+
+const path = '/api/v5/tarvo/tallylines';
+const saveCall = `POST ${path}/settings`;
+
+async function start() {
+  vi.useFakeTimers({ toFake: ['setInterval', 'clearInterval', 'Date'] });
+  onTestFinished(() => void vi.useRealTimers());
+  const studio = await startAccount();
+  const service = studio.getService<TallylinesService>('TallylinesService');
+  const { socketEvent } = studio.getService<WebsocketService>('WebsocketService');
+  const hear = (event: SocketEvent) => socketEvent.next(event);
+  return {
+    ...studio,
+    service,
+    hear,
+    hearTexts: (data: object) => hear({ type: 'tallylines', message: { data } }),
+    texts: () => service.output.value,
+    async logIn(platform: 'twitch' | 'youtube' = 'twitch') {
+      await studio.user.startAuth(platform, 'external');
+      await eventually(() => {
+        expect(service.state.definitions).not.toBeNull();
+        expect(service.output.value).toHaveProperty('all_time_top_donator', 'Bob: $25');
+        expect(service.getSettingsForStat('train_tips')).toHaveProperty('duration');
+      });
+    },
+    addLabel: (statname?: string) =>
+      studio.sources.createSource(
+        'Label',
+        'text_gdiplus',
+        {},
+        { propertiesManager: 'tallylines', propertiesManagerSettings: { statname } },
+      )!,
+  };
+}
+
+test('a train counts its events, shows what time is left, and ends', async () => {
+  const { service, hear, texts, logIn } = await start();
+  await logIn();
+  const train = () =>
+    ['counter', 'latest_name', 'clock', 'latest_amount', 'total_amount'].map(
+      part => texts()[`donation_train_${part}`],
+    );
+  const tip = (...message: object[]) => hear({ type: 'donation', message });
+  expect(train()).toEqual(['', '', '', '', '']);
+
+  await service.setSettingsForStat('train_tips', { duration: 90 });
+  tip({ name: 'Ann', amount: '5.5' }, { name: 'Bob', amount: 'much' }, { name: 'Cy', amount: '2' });
+  vi.advanceTimersByTime(25_000);
+  expect(train()).toEqual(['3', 'Cy', '1:05', '2.00', '7.50']);
+  tip({ name: 'Di' });
+  vi.advanceTimersByTime(90_000);
+  expect(train()).toEqual(['4', 'Di', '0:00', '', '7.50']);
+  vi.advanceTimersByTime(1000);
+  expect(train()).toEqual(['', '', '', '', '']);
+
+  const always = { show_count: 'always', show_latest: 'always', show_clock: 'always' } as const;
+  await service.setSettingsForStat('train_tips', { ...always, duration: '' });
+  expect(train()).toEqual(['0', 'Di', '0:00', '', '']);
+  tip({ name: 'Ed', amount: '1' });
+  vi.advanceTimersByTime(1000);
+  expect(train()).toEqual(['0', 'Ed', '0:00', '', '']);
+});
+
+test('an event counts in the train of its account; one of a wrong shape only in the log', async () => {
+  const { hear, hearTexts, texts } = await start();
+  const message = [{ name: 'Ann' }];
+  hear({ type: 'follow', for: 'youtube_account', message });
+  hear({ type: 'subscription', for: 'youtube_account', message: [...message, ...message] });
+  hear({ type: 'follow', for: 'kick_account', message });
+  hearTexts({ count: 7, nothing: null });
+  vi.mocked(console.warn).mockClear();
+  for (const wrong of [undefined, {}, [], [null]]) {
+    hear({ type: 'bits', message: wrong });
+    hear({ type: 'tallylines', message: wrong });
+  }
+  expect(console.warn).toHaveBeenCalledTimes(8);
+  expect(Object.entries(texts()).filter(([, text]) => text)).toEqual([
+    ['youtube_subscriber_train_counter', '1'],
+    ['sponsor_train_counter', '2'],
+    ['count', '7'],
+  ]);
+});
+
+test('saves leave in turn, whole, and with the line breaks that the service wants', async () => {
+  const { online, service, logIn } = await start();
+  online.tallylines.settings.session_followers.unknown = [1];
+  await logIn();
+  expect(Object.keys(service.state.definitions!).slice(0, 3)).toEqual([
+    'tips',
+    'followers',
+    'train_tips',
+  ]);
+
+  online.fail(saveCall, 500, 1);
+  const refused = service.setSettingsForStat('session_followers', { format: 'New:\n{list}' });
+  const taken = service.setSettingsForStat('session_followers', { item_separator: '\\n' });
+  await expect(refused).rejects.toMatchObject({ success: false });
+  expect(await taken).toBe(true);
+  const stored = { format: 'New:\\n{list}', item_separator: '\n', unknown: [1] };
+  expect(online.tallylines.settings.session_followers).toMatchObject(stored);
+  expect(service.getSettingsForStat('session_followers').item_separator).toBe('\\n');
+});
+
+test('the same account finds its values again; another one starts empty', async () => {
+  const { online, user, service, hear, hearTexts, texts, logIn } = await start();
+  await logIn();
+  await service.setSettingsForStat('private', { format: 'Mine' });
+  hearTexts({ private: 'Mine' });
+  hear({ type: 'bits', message: [{ name: 'Ann' }] });
+  user.dropRecord();
+  expect(service.restartSession()).toBeUndefined();
+  await logIn();
+  expect(texts()).toMatchObject({ private: 'Mine', bits_train_counter: '1' });
+
+  user.dropRecord();
+  online.account.widgetToken = online.account.tokens.issue('widget');
+  delete online.tallylines.settings.private;
+  await logIn();
+  await service.setSettingsForStat('train_tips', { duration: 5 });
+  expect(online.tallylines.settings).not.toHaveProperty('private');
+  expect(texts()).not.toHaveProperty('private');
+  expect(texts().bits_train_counter).toBe('');
+});
+
+test('a label follows its statistic, also through an undo, until it is removed', async () => {
+  const { getService, hearTexts, addLabel, logIn } = await start();
+  await logIn();
+  const commands = getService<EditorCommandsService>('EditorCommandsService');
+  const label = addLabel();
+  const text = () => label.getSettings().text;
+  expect(text()).toBe('Bob: $25');
+  label.setPropertiesManagerSettings({ statname: 'latest' });
+  expect(text()).toBe('');
+
+  const paint = (color: number) =>
+    commands.executeCommand('EditSourceSettingsCommand', label.sourceId, { color });
+  paint(1);
+  hearTexts({ latest: 'a\\nb\\nc' });
+  paint(2);
+  commands.undo();
+  expect(label.getSettings().color).not.toBe(1);
+  expect(text()).toBe('a\nb\nc');
+
+  const update = vi.spyOn(label.getObsInput(), 'update');
+  hearTexts({ other: 'x' });
+  label.remove();
+  hearTexts({ latest: 'd' });
+  expect(update).not.toHaveBeenCalled();
+});
+
+test('on YouTube a label shows the renamed statistic at once', async () => {
+  const { hearTexts, addLabel, logIn } = await start();
+  await logIn('youtube');
+  hearTexts({ most_recent_follower: 'Wrong', most_recent_youtube_subscriber: 'Right' });
+  const label = addLabel();
+  label.setPropertiesManagerSettings({ statname: 'most_recent_follower' });
+  expect(label.propertiesManagerSettings.statname).toBe('most_recent_youtube_subscriber');
+  expect(label.getSettings().text).toBe('Right');
+});
