@@ -114,7 +114,7 @@ export abstract class BasePlatformService<
       streamEnd.unsubscribe();
     };
     const sample = async () => {
-      const count = await this.fetchViewerCount?.().catch(failure =>
+      const count = await this.sampleViewers()?.catch(failure =>
         warnOfFailure(`The viewers on ${this.displayName} could not be counted`, failure),
       );
       if (isOver) return;
@@ -122,6 +122,11 @@ export abstract class BasePlatformService<
       if (this.streamingService.isStreaming) timer = setTimeout(sample, samplingPeriod);
     };
     await sample();
+  }
+
+  /** Must fail when the count can't be read, or the average would take that for no viewers. */
+  protected sampleViewers() {
+    return this.fetchViewerCount?.();
   }
 
   private addViewerSample(count: number) {
@@ -177,6 +182,12 @@ export abstract class BasePlatformService<
     this.streamTarget = undefined;
     this.SET_STREAM_KEY('');
     this.SET_PREPOPULATED(false);
+  }
+
+  /** Tells whether the settings are still the same. Else a reading of the channel is outdated. */
+  protected watchSettings() {
+    const { settings } = this.state;
+    return () => this.state.settings === settings;
   }
 
   /** A copy of the platform's entry. */

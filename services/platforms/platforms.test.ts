@@ -90,6 +90,40 @@ test('with several destinations the key is left to the relay', async () => {
   expect(studio.target().key).toBe('');
 });
 
+test.each([
+  ['facebook', /^GET \/v22.0\/\d+$/],
+  ['kick', /kick\/info/],
+] as const)('viewers that %s has not told are no sample of nobody', async (name, calls) => {
+  const { getPlatformService, online, prepareStream } = await startPlatforms(name);
+  const platform = getPlatformService(name);
+  await platform.prepopulateInfo();
+  await prepareStream(name, { title: 'Hi' });
+  await platform.afterGoLive();
+  const { viewersCount } = platform.state;
+  expect(viewersCount).toBeGreaterThan(0);
+  online.fail(calls, 500);
+  await platform.afterGoLive();
+  expect(platform.state.viewersCount).toBe(viewersCount);
+  expect(await platform.fetchViewerCount!()).toBe(0);
+});
+
+test.each([
+  ['twitch', 'GET /helix/channels'],
+  ['trovo', 'GET /openplatform/channel'],
+  ['kick', 'GET /api/v5/tarvo/kick/info'],
+] as const)('a late reading of %s leaves what the user has chosen since', async (name, call) => {
+  const { getPlatformService, online, prepareStream } = await startPlatforms(name);
+  const platform = getPlatformService(name);
+  await platform.prepopulateInfo();
+  const { arrived, release } = online.hold(call);
+  const reading = platform.prepopulateInfo();
+  await arrived;
+  await prepareStream(name, { title: 'Later' });
+  release();
+  await reading;
+  expect(platform.state.settings.title).toBe('Later');
+});
+
 test('a failed count of the viewers is skipped, and the counting ends with its stream', async () => {
   const { getPlatformService, streaming } = await startPlatforms('twitch');
   const twitch = getPlatformService('twitch');

@@ -3,6 +3,7 @@ import { getPlatformService, type PlatformName } from 'services/platforms';
 import { LoggedOutError } from 'services/platforms/account-requests';
 import type { PlatformSettings } from 'services/platforms/platform-interface';
 import type { GoLiveSettingsRecord, StreamSettingsService } from 'services/settings/streaming';
+import type { WindowsService } from 'services/windows';
 import { warnOfFailure } from 'util/requests';
 import { typeFailure, withType } from './go-live-errors';
 import { withoutSecondStreams } from './routes';
@@ -16,10 +17,13 @@ const entryOf = (settings: GoLiveSettingsRecord, platform: PlatformName) =>
 export class ChannelInformation {
   @Inject('StreamingService') private streaming!: StreamingService;
   @Inject() private streamSettingsService!: StreamSettingsService;
+  @Inject() private windowsService!: WindowsService;
+
+  /** Settled when no update is under way. */
+  lastUpdate: Promise<unknown> = Promise.resolve();
 
   /** The newest reading: only that one may tell how it has ended. */
   private reading?: symbol;
-  private lastUpdate: Promise<unknown> = Promise.resolve();
 
   constructor(private transmission: Transmission) {}
 
@@ -27,11 +31,14 @@ export class ChannelInformation {
     const { streaming } = this;
     const reading = Symbol();
     this.reading = reading;
+    const asker = this.shownWindow;
     const readPlatform = async (platform: PlatformName) => {
       try {
         await getPlatformService(platform).prepopulateInfo();
       } catch (failure) {
         if (this.reading !== reading || failure instanceof LoggedOutError) return;
+        // An error would bring back the window that the user has closed.
+        if (asker && asker !== this.shownWindow) return;
         streaming.setError(withType(failure, typeFailure(failure, 'PREPOPULATE_FAILED')), platform);
         streaming.UPDATE_STREAM_INFO({ lifecycle: 'empty' });
       }
@@ -60,7 +67,11 @@ export class ChannelInformation {
 
   /** One after the other, so that the last one holds on every platform. */
   update(settings: GoLiveSettingsRecord): Promise<boolean> {
-    const update = this.lastUpdate.then(() => this.runUpdate(settings));
+    const wasStreaming = this.streaming.isStreaming;
+    const hasStreamEnded = () => wasStreaming && !this.streaming.isStreaming;
+    const update = this.lastUpdate.then(
+      () => !hasStreamEnded() && this.runUpdate(settings, hasStreamEnded),
+    );
     this.lastUpdate = update.catch(() => {});
     return update;
   }
@@ -76,7 +87,12 @@ export class ChannelInformation {
     }
   }
 
-  private async runUpdate(settings: GoLiveSettingsRecord) {
+  private get shownWindow() {
+    const { isShown, componentName } = this.windowsService.state.child;
+    return isShown && componentName;
+  }
+
+  private async runUpdate(settings: GoLiveSettingsRecord, hasStreamEnded: () => boolean) {
     const { streaming } = this;
     const { lifecycle, error } = streaming.state.info;
     // Such a platform has no broadcast but that of an earlier stream, and its error stays true.
@@ -99,12 +115,13 @@ export class ChannelInformation {
           getPlatformService(platform).putChannelInfo(entryOf(settings, platform)),
         );
       } catch (failure) {
-        streaming.handleUpdatePlatformError(failure, platform);
+        if (!hasStreamEnded()) streaming.handleUpdatePlatformError(failure, platform);
         return false;
       }
+      if (hasStreamEnded()) return false;
     }
     this.store(settings);
-    // Else the stream has ended meanwhile.
+    // Else a window has moved on meanwhile.
     if (streaming.state.info.lifecycle === 'runChecklist') {
       // An update that failed has left the checklist standing.
       const isRetry = lifecycle === 'runChecklist' && streaming.isStreaming;

@@ -3,6 +3,7 @@ import type { WindowsService } from 'services/windows';
 import { eventually } from 'test/helpers/eventually';
 import type { Fault } from 'test/stand-ins/online-services';
 import { silenceLimit } from 'util/send-request';
+import { sleep } from 'util/time';
 import { expect, test, vi } from 'vitest';
 import { type GoingLive, ownServer, startGoingLive } from './going-live.fixture';
 
@@ -155,6 +156,48 @@ test('one sequence runs at a time, and a late reading leaves its checklist alone
     lifecycle: 'live',
     warning: 'YT_AUTO_START_IS_DISABLED',
   });
+});
+
+test('an update that outlasts its stream leaves the next one alone', async () => {
+  const studio = await startGoingLive('youtube');
+  const { streaming, online, choose, endStream } = studio;
+  await streaming.goLive(choose({ youtube: {} }, ownServer('own')));
+  const { arrived, release } = online.hold('PUT /youtube/v3/liveBroadcasts');
+  const update = streaming.updateStreamSettings(choose({ youtube: {} }, ownServer('own')));
+  await arrived;
+  await endStream();
+  const next = streaming.goLive(choose({ youtube: {} }));
+  // Time to overtake the update, if it would.
+  await Promise.race([next, sleep(500)]);
+  release();
+  await Promise.all([update, next]);
+  expect(streaming.views.customDestinations).toEqual([]);
+  expect(studio.getPlatformService('youtube').state.settings).toMatchObject({
+    broadcastId: [...online.youtube.broadcasts.keys()][1],
+  });
+});
+
+test("a reading that fails late doesn't bring back the window that was closed", async () => {
+  const { streaming, online, getService } = await startGoingLive('twitch');
+  const windows = getService<WindowsService>('WindowsService');
+  online.fail('GET /helix/channels', 500);
+  streaming.showGoLiveWindow();
+  const reading = streaming.prepopulateInfo();
+  windows.state.child.isShown = false;
+  await reading;
+  expect([streaming.views.error, windows.state.child.isShown]).toEqual([null, false]);
+});
+
+test("in dual output the user's own target outlasts a key that Twitch has given before", async () => {
+  const studio = await startGoingLive('twitch');
+  const { streaming, streamSettings, choose, reached } = studio;
+  await streaming.goLive(choose({ twitch: {} }));
+  await studio.endStream();
+  studio.useDualOutput();
+  const own = { streamType: 'rtmp_custom', server: 'rtmp://mine.test/live', key: 'mine' } as const;
+  streamSettings.setSettings({ protectedModeEnabled: false, ...own });
+  await streaming.goLive(choose({ twitch: {} }, ownServer('up', 'vertical')));
+  expect(reached()).toEqual(['rtmp://mine.test/live/mine']);
 });
 
 test('a logout ends the sequence without a stream or an error', async () => {

@@ -59,6 +59,8 @@ export class GoLiveSequence {
     try {
       this.channels.abandonReading();
       this.transmission.targets.forgetRelay();
+      // Its answer would put the broadcast of the last stream in the place of the new one.
+      await this.channels.lastUpdate;
       this.streaming.RESET_STREAM_INFO();
       if (!given) await this.channels.readMissing();
       if (this.isWanted()) await this.runChecklist(this.takeSettings(given), !given);

@@ -53,7 +53,10 @@ export class StreamTargets {
   writeDirect(routes: Routes) {
     for (const canvas of canvases) {
       const { destinations, isRelayed } = routes[canvas];
-      const target = !isRelayed && destinations.length > 0 && findTarget(destinations[0]);
+      const [destination] = isRelayed ? [] : destinations;
+      // A key that a platform has kept must not replace the target that the user has chosen.
+      if (!destination || (destination.platform && !this.comeFromDestinations)) continue;
+      const target = findTarget(destination);
       if (target) this.streamSettingsService.setSettings(target, canvas);
     }
   }

@@ -404,7 +404,9 @@ export class StreamingService extends StatefulService<StreamingServiceState> {
   private startRecordingOutput() {
     const { isStreaming, isDualOutputMode } = this.views;
     const [canvas] = this.dualOutputService.views.recording;
-    if (isStreaming && isDualOutputMode && canvas === 'vertical') {
+    // A busy engine may not have answered the start yet.
+    const isBesideStream = isStreaming || this.transmission.isStarting;
+    if (isBesideStream && isDualOutputMode && canvas === 'vertical') {
       NodeObs.OBS_service_startRecording(this.videoSettingsService.contexts.vertical);
     } else NodeObs.OBS_service_startRecording();
   }

@@ -162,6 +162,16 @@ test('in dual output a failure stops both streams, and leaves nothing for the ne
   expect(takeOrders()).toEqual(['startStreaming horizontal', 'startStreaming vertical']);
 });
 
+test('the recording is the vertical one, also when the engine is slow to answer', async () => {
+  const { streaming, settings, dualOutput, obs, videoSettings } = await startDualOutput();
+  settings.setSettingValue('General', 'RecordWhenStreaming', true);
+  dualOutput.setRecording(['vertical']);
+  void streaming.finishStartStreaming();
+  await vi.advanceTimersByTimeAsync(1000);
+  const { vertical } = videoSettings.contexts;
+  expect(vi.mocked(obs.NodeObs.OBS_service_startRecording).mock.calls).toEqual([[vertical]]);
+});
+
 test('dual output with nowhere to send one canvas opens the Go Live window', async () => {
   const { streaming, streamSettings, notifications, ...outputs } = await startDualOutput();
   streamSettings.setGoLiveSettings({ platforms: {} });

@@ -344,7 +344,11 @@ export class FacebookService
     }
   }
 
-  override async fetchViewerCount() {
+  override fetchViewerCount() {
+    return this.sampleViewers().catch(() => 0);
+  }
+
+  protected override async sampleViewers() {
     const { liveVideoId } = this.state.settings;
     if (!liveVideoId) return 0;
     return this.fetchCount(liveVideoId, 'live_views', this.views.getDestinationToken());
@@ -353,7 +357,7 @@ export class FacebookService
   async fetchFollowers() {
     if (!this.state.isPrepopulated) await this.prepopulateInfo();
     const { pageId } = this.state.settings;
-    return pageId ? this.fetchCount(pageId, 'followers_count') : 0;
+    return pageId ? this.fetchCount(pageId, 'followers_count').catch(() => 0) : 0;
   }
 
   async searchGames(text: string): Promise<Game[]> {
@@ -362,12 +366,9 @@ export class FacebookService
     return games.slice(0, mostGames).map(({ id, name }) => ({ id, name }));
   }
 
-  /** 0 when it can't be read. */
-  private fetchCount(id: string, field: string, token?: string) {
+  private async fetchCount(id: string, field: string, token?: string) {
     const address = this.getGraphAddress(id, { fields: field });
-    return this.requestFacebook<Record<string, number>>(address, token)
-      .then(answer => toCount(answer[field]))
-      .catch(() => 0);
+    return toCount((await this.requestFacebook<Record<string, number>>(address, token))[field]);
   }
 
   private async fetchList<Entry>(path: string, query = {}, token?: string) {

@@ -102,8 +102,9 @@ export class KickService
   }
 
   async prepopulateInfo() {
+    const isCurrent = this.watchSettings();
     const { channel } = required(await this.fetchStreamInfo(), 'word of the channel on Kick');
-    if (channel) {
+    if (channel && isCurrent()) {
       this.UPDATE_STREAM_SETTINGS({ title: channel.title, game: `${channel.category?.id ?? ''}` });
       this.SET_GAME_NAME(channel.category?.name ?? '');
     }
@@ -204,6 +205,10 @@ export class KickService
 
   override async fetchViewerCount() {
     return toCount((await this.fetchStreamInfo())?.stream?.viewer_count);
+  }
+
+  protected override async sampleViewers() {
+    return toCount((await requestMaker<StreamInfo>('kick/info')).stream?.viewer_count);
   }
 
   async searchGames(category: string): Promise<Game[]> {

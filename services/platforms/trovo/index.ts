@@ -97,20 +97,23 @@ export class TrovoService
   }
 
   async prepopulateInfo() {
+    const isCurrent = this.watchSettings();
     const channel = await this.fetchChannelInfo();
     const key = required(channel.stream_key, 'stream key');
     const { userId, channelId } = await this.requestTrovo(openPlatform.getUserInfo({}));
     const game = await this.fetchGame(channel.category_name);
 
-    this.SET_STREAM_SETTINGS({ title: channel.live_title, game: channel.category_id });
     this.SET_USER_INFO({ userId, channelId });
     // The server's address ends with these letters already.
     this.SET_STREAM_KEY(key.replace('live/', ''));
-    this.SET_CHANNEL_INFO({
-      gameId: channel.category_id,
-      gameName: channel.category_name,
-      gameImage: game?.image ?? '',
-    });
+    if (isCurrent()) {
+      this.SET_STREAM_SETTINGS({ title: channel.live_title, game: channel.category_id });
+      this.SET_CHANNEL_INFO({
+        gameId: channel.category_id,
+        gameName: channel.category_name,
+        gameImage: game?.image ?? '',
+      });
+    }
     await forThisAccount(sleep(settlingTime));
     this.SET_PREPOPULATED(true);
   }

@@ -170,6 +170,7 @@ export class TwitchService
   }
 
   async prepopulateInfo() {
+    const isCurrent = this.watchSettings();
     const [channels] = await Promise.all([
       this.requestTwitch(helix.getChannel({ broadcaster_id: [this.twitchId] })),
       this.requestTwitch(helix.getLabels({})).then(labels =>
@@ -178,6 +179,7 @@ export class TwitchService
     ]);
     const channel = required(channels.data?.[0], 'channel');
     this.SET_PREPOPULATED(true);
+    if (!isCurrent()) return;
     this.SET_STREAM_SETTINGS({
       tags: [...this.twitchTagsService.views.tags],
       title: channel.title,
