@@ -12,11 +12,14 @@ const mostBytes = 32 << 20;
 const none = 0;
 const now = 0;
 const newValue = 0;
+const replace = 0;
+const textFormats: AtomName[] = ['UTF8_STRING', 'text/plain;charset=utf-8'];
 
 /** The desktop's clipboard. Pages have their own way to it, but only while they have the focus. */
 export class Clipboard {
   private readonly turns = new Mutex();
   private onEvent: (event: XEvent) => void = () => {};
+  private ownText = '';
 
   constructor(
     private readonly server: XServer,
@@ -24,7 +27,9 @@ export class Clipboard {
     private readonly window: number,
   ) {
     server.watch(window, x11.eventMask.PropertyChange);
-    server.onEvent(event => this.onEvent(event));
+    server.onEvent(event =>
+      event.name === 'SelectionRequest' ? this.handOut(event) : this.onEvent(event),
+    );
   }
 
   read(): Promise<ClipboardContent> {
@@ -35,8 +40,32 @@ export class Clipboard {
     });
   }
 
+  /** For short texts: it is handed out in one piece. */
+  write(text: string) {
+    this.ownText = text;
+    this.server.client.SetSelectionOwner(this.window, this.server.atom('CLIPBOARD'), now);
+  }
+
   clear() {
     this.server.client.SetSelectionOwner(none, this.server.atom('CLIPBOARD'), now);
+  }
+
+  /** To a program that pastes, until another one has copied something. */
+  private handOut(request: XEvent) {
+    const { server } = this;
+    const { time, requestor, selection, target } = request;
+    const formats = textFormats.map(name => server.atom(name));
+    const list = server.atom('TARGETS');
+    let property = request.property || target;
+    if (target === list) {
+      const offered = [list, ...formats];
+      server.client.ChangeProperty(replace, requestor, property, server.atom('ATOM'), 32, offered);
+    } else if (formats.includes(target)) {
+      const bytes = [...Buffer.from(this.ownText)];
+      server.client.ChangeProperty(replace, requestor, property, target, 8, bytes);
+    } else property = none;
+    const answer = { name: 'SelectionNotify', time, requestor, selection, target, property };
+    server.client.SendEvent(requestor, false, 0, answer);
   }
 
   private async readAs(name: AtomName): Promise<string> {

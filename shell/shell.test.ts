@@ -327,6 +327,11 @@ describe('windows on a display', () => {
     await window.run(`navigator.clipboard.writeText('ünï')`);
     expect(await window.run('navigator.clipboard.readText()')).toBe('ünï');
     expect(await shell.readClipboard()).toEqual({ text: 'ünï', files: [] });
+    shell.writeClipboard('öwn 😀');
+    await eventually(async () => {
+      expect(await window.run('navigator.clipboard.readText()')).toBe('öwn 😀');
+    });
+    expect(await shell.readClipboard()).toEqual({ text: 'öwn 😀', files: [] });
     const copy = ['-selection', 'clipboard', '-target', 'text/uri-list'];
     const fileManager = execFile('xclip', copy, { env: display.environment });
     fileManager.stdin!.end('file:///clips/a%20b.mp4\r\nhttps://example.com/\r\n');

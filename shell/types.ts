@@ -155,6 +155,8 @@ export interface Shell {
   /** Opens a folder, or the folder of a file with the file selected. */
   showInFileManager(path: string): void;
   readClipboard(): Promise<ClipboardContent>;
+  /** A short text. Nothing happens in a run without a display. */
+  writeClipboard(text: string): void;
   clearClipboard(): void;
   /** Writes storage and cookies to disk, then ends the browser. */
   quit(): Promise<void>;

@@ -85,6 +85,7 @@ export class Hub {
       'open-external': async (url: string) => (await shell).openExternal(url),
       'show-in-file-manager': async (path: string) => (await shell).showInFileManager(path),
       'clipboard-read': async () => (await shell).readClipboard(),
+      'clipboard-write': async (text: string) => (await shell).writeClipboard(text),
       'clipboard-clear': async () => (await shell).clearClipboard(),
       'embedded-order': (id: string, order: keyof EmbeddedPageOrders, args: unknown[]) =>
         embedded.order(id, order, args),

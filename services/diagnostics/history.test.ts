@@ -32,7 +32,9 @@ test('a stream is one record over its reconnections, stored with its figures eac
 
   stream('reconnect reconnect_success');
   sample(30, 5);
-  stream('stopping stop deactivate');
+  stream('stopping');
+  sample(0, 0);
+  stream('stop deactivate');
   const record = { startTime, endTime: startTime + 60_000, avgCpu: 20, pctDropped: 5 };
   expect(diagnostics.state.streams).toMatchObject([{ ...record, type: 'Single Output' }]);
 

@@ -169,7 +169,9 @@ export class DiagnosticsService extends ReportSections {
   }
 
   private accumulate(sample: PerformanceState) {
-    if (!this.accumulators) return;
+    // Two streams end one after the other, and the engine forgets the losses of the first at once.
+    const isEnding = this.streamingService.state.streamingStatus === EStreamingState.Ending;
+    if (!this.accumulators || isEnding) return;
     const { skipped, lagged, dropped, fps, cpu } = this.accumulators;
     skipped.sample(sample.percentageSkippedFrames);
     lagged.sample(sample.percentageLaggedFrames);

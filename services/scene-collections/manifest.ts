@@ -48,6 +48,9 @@ export function checkAndRecoverManifest(parsed: unknown): SceneCollectionsManife
   return { activeId: typeof parsed.activeId === 'string' ? parsed.activeId : null, collections };
 }
 
+/** The server has it, with its latest change. */
+export const isInStep = ({ modified, lastInStep }: SceneCollectionEntry) => modified === lastInStep;
+
 /** Linux has the source types of Windows, so each loads the other's collections. */
 export function isLoadable({ operatingSystem }: { operatingSystem: OS }): boolean {
   return (operatingSystem === OS.Mac) === (getOS() === OS.Mac);

@@ -3,8 +3,8 @@ import { getIpc } from './ipc';
 
 export type { ClipboardContent };
 
-/** For pages. */
-export const writeClipboardText = (text: string) => navigator.clipboard.writeText(text);
+/** A short text, whichever program has the focus: users go elsewhere while they wait for one. */
+export const writeClipboardText = (text: string) => getIpc().invoke<void>('clipboard-write', text);
 
 /** For pages. */
 export const readClipboardText = () => navigator.clipboard.readText();

@@ -1,5 +1,7 @@
+import { execFile } from 'node:child_process';
 import { existsSync, writeFileSync } from 'node:fs';
 import { join } from 'node:path';
+import { promisify } from 'node:util';
 import type { Page } from 'playwright-core';
 import { type PrivateDisplay, startDisplay } from 'test/helpers/display';
 import { answerBox } from 'test/helpers/editor';
@@ -20,10 +22,13 @@ let page: Page;
 
 const button = (name: string) => page.getByRole('button', { name, exact: true });
 
+/** As another program pastes it. */
 const isCopied = (text: string) =>
-  eventually(async () =>
-    expect(await studio.evaluate('child', 'navigator.clipboard.readText()')).toBe(text),
-  );
+  eventually(async () => {
+    const paste = ['-selection', 'clipboard', '-out'];
+    const { stdout } = await promisify(execFile)('xclip', paste, { env: display.environment });
+    expect(stdout).toBe(text);
+  });
 
 beforeAll(async () => {
   [display, online] = await Promise.all([startDisplay(), startOnlineServices()]);
@@ -69,7 +74,7 @@ test('uploads that fail say so, and can be repeated', async () => {
   expect(online.support.archives.size).toBe(1);
 });
 
-test('the id of a report is copied, or told in the main window once the settings are closed', async () => {
+test('the id of a report is copied, and told in the main window once the settings are closed', async () => {
   await button('Upload Diagnostic Report').click();
   const code = await page.getByRole('textbox', { name: 'Report ID' }).inputValue();
   expect(online.support.reports.get(code)).toMatch(/Graphics:\s+GPU 1:\s+Name: \w/);
@@ -90,6 +95,7 @@ test('the id of a report is copied, or told in the main window once the settings
   release();
   const [, late] = online.support.reports.keys();
   await answerBox(await studio.page('main'), `Report ID: ${late}`, 'OK');
+  await isCopied(late);
 });
 
 test('only Windows has the switch for crash dumps', async () => {

@@ -3,6 +3,7 @@ import { join } from 'node:path';
 import { readArchive } from 'test/helpers/archive';
 import { Dialog } from 'test/helpers/dialog';
 import { type PrivateDisplay, startDisplay } from 'test/helpers/display';
+import { answerBox } from 'test/helpers/editor';
 import { showExampleScene } from 'test/helpers/example-scene';
 import { openLogin, waitForEditor } from 'test/helpers/login';
 import { Preview } from 'test/helpers/preview';
@@ -169,7 +170,7 @@ test('the support gets a report of that stream and an archive, and no secret wit
   const code = await settings.getByRole('textbox', { name: 'Report ID' }).inputValue();
   const report = online.support.reports.get(code)!;
   expect(report).toMatch(/\| Streams \|[\s-]+1\. Start Time: .+\s+End Time: .+ GMT/);
-  expect(report).toMatch(/Dropped Frames: \d+\.\d\d%/);
+  expect(Number(/Dropped Frames: (\d+\.\d\d)%/.exec(report)?.[1])).toBeGreaterThan(0);
 
   const archive = await readArchive(online.support.archives.get(/Cache: (.+)/.exec(report)![1])!);
   const id = await read('SceneCollectionsService', 'activeCollection.id');
@@ -182,6 +183,29 @@ test('the support gets a report of that stream and an archive, and no secret wit
   const sent = [report, ...Object.values(archive)].join('\n');
   const secrets = [...planted, ...Object.values(unknown), ...online.secrets];
   expect(secrets.filter(secret => sent.includes(secret))).toEqual([]);
+});
+
+test('before the cache goes, the warning names what the cloud would not bring back', async () => {
+  const { page } = dialog;
+  await answerBox(page, 'Uploaded Successfully', 'Close');
+  await poll(async () => {
+    await call('SceneCollectionsService', 'syncBriefly');
+    return online.collections.all.length;
+  }).toBe(1);
+  const recover = online.fail(/^PUT \/api\/scene-collection\//, 503);
+  await call('SceneCollectionsService', 'rename', 'Evening');
+  await dialog.button('Delete Cache and Restart').click();
+  await answerBox(page, 'will be lost: Evening', 'Cancel');
+
+  recover();
+  // A busy machine may not have sent it within the time that the warning waits.
+  await poll(async () => {
+    await dialog.button('Delete Cache and Restart').click();
+    const warning = await page.getByRole('dialog').innerText();
+    await answerBox(page, 'WARNING!', 'Cancel');
+    return warning;
+  }).not.toContain('Evening');
+  expect(online.collections.all).toMatchObject([{ name: 'Evening' }]);
 });
 
 test('none of it was an error', () => {

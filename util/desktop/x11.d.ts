@@ -12,6 +12,10 @@ declare module 'x11' {
     property: number;
     /** The format in which a selection was asked for. */
     target: number;
+    /** The window that asks for a selection. */
+    requestor: number;
+    selection: number;
+    time: number;
     /** Of a property: 0 when it has a new value, 1 when it is deleted. */
     state: number;
     x: number;

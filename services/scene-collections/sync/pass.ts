@@ -3,7 +3,7 @@ import { LoggedOutError, rethrowIfLoggedOut } from 'services/platforms/account-r
 import { getDefined } from 'util/defined';
 import { describeFailure } from 'util/requests';
 import { v4 as uuid } from 'uuid';
-import { isLoadable, type SceneCollectionEntry, type ServerId } from '../manifest';
+import { isInStep, isLoadable, type SceneCollectionEntry, type ServerId } from '../manifest';
 import type {
   ListedCollection,
   SceneCollectionsServerApiService,
@@ -29,8 +29,6 @@ export type ChangeCollection = (
   isDue: () => boolean,
   change: () => unknown,
 ) => Promise<void>;
-
-const isInStep = ({ modified, lastInStep }: SceneCollectionEntry) => modified === lastInStep;
 
 /**
  * Moves every difference between the list here and the server's once. The user works on meanwhile,

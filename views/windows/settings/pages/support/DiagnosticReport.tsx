@@ -5,12 +5,12 @@ import { writeClipboardText } from 'shell/client/clipboard';
 import { Services } from 'views/services';
 import { alertAsync, showMessageBox } from 'views/shared/modals';
 import { ObsSettingsSection } from '../../ObsSettingsSection';
-import { areSettingsOpen, copyOutcome } from './outcome';
+import { areSettingsOpen } from './are-settings-open';
 import styles from './Support.module.css';
 
+/** An upload goes on when the settings are closed. Its outcome then belongs in the main window. */
 function showCode(code: string) {
   const title = $t('Diagnostic Report Uploaded Successfully');
-  copyOutcome(code);
   if (!areSettingsOpen()) {
     return showMessageBox({ type: 'info', title, message: `${$t('Report ID')}: ${code}` });
   }
@@ -48,6 +48,7 @@ export function DiagnosticReport() {
     setUploading(true);
     try {
       const answer = await Services.DiagnosticsService.actions.return.uploadReport();
+      await writeClipboardText(answer.report_code);
       void showCode(answer.report_code);
     } catch (error) {
       console.error('Error generating diagnostic report', error);
