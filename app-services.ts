@@ -104,5 +104,28 @@ export { VideoEncodingOptimizationService } from 'services/video-encoding-optimi
 export { VideoSettingsService } from 'services/video-settings';
 export { VirtualWebcamService } from 'services/virtual-webcam';
 export { WebsocketService } from 'services/websocket';
-export { WidgetsService } from 'services/widgets';
+export { WidgetSource, WidgetsService } from 'services/widgets';
+export {
+  AlertBoxService,
+  BitGoalService,
+  CharityGoalService,
+  ChatHighlightService,
+  CreditsService,
+  DonationGoalService,
+  DonationTickerService,
+  EmoteWallService,
+  EventListService,
+  FollowerGoalService,
+  MediaShareService,
+  PollService,
+  SpinWheelService,
+  SponsorBannerService,
+  StarsGoalService,
+  StreamBossService,
+  SubGoalService,
+  SubscriberGoalService,
+  SuperchatGoalService,
+  SupporterGoalService,
+  TipJarService,
+} from 'services/widgets/settings';
 export { WindowsService } from 'services/windows';

@@ -9,6 +9,8 @@ const makerHosts = {
   overlays: 'overlays.quillmarch.example',
   media: 'media.quillmarch.example',
   cdn: 'cdn.quillmarch.example',
+  /** Pictures that alerts show. */
+  imageUploads: 'uploads.quillmarch.example',
   /** Apps that run inside the studio. */
   platform: 'platform.quillmarch.example',
   analitycs: 'analytics.quillmarch.example',
@@ -29,12 +31,14 @@ const platformHosts = {
   twitchApi: 'api.twitch.tv',
   twitchIdentity: 'id.twitch.tv',
   twitchWeb: 'www.twitch.tv',
+  twitchHelp: 'help.twitch.tv',
   twitchStatic: 'static-cdn.jtvnw.net',
   twitchChat: 'irc-ws.chat.twitch.tv',
   googleApi: 'www.googleapis.com',
   youtubeWeb: 'www.youtube.com',
   youtubeGaming: 'gaming.youtube.com',
   youtubeStudio: 'studio.youtube.com',
+  youtubeAcademy: 'creatoracademy.youtube.com',
   youtubeImages: 'i.ytimg.com',
   facebookWeb: 'www.facebook.com',
   facebookGraph: 'graph.facebook.com',

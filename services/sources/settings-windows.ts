@@ -114,10 +114,10 @@ export class SettingsWindows {
   }
 
   private hasModernWindow(type: WidgetType): boolean {
-    if (type === WidgetType.AlertBox && this.customizationService.state.legacyAlertbox)
-      return false;
+    // Only the alert box has both windows.
+    if (type !== WidgetType.AlertBox) return modernWidgets.includes(type);
     return (
-      modernWidgets.includes(type) &&
+      !this.customizationService.state.legacyAlertbox &&
       this.incrementalRolloutService.views.featureIsEnabled(EAvailableFeatures.modernWidgets)
     );
   }
