@@ -18,6 +18,7 @@ import { startRemoteRelay } from './maker/remote-relay';
 import { Support } from './maker/support';
 import { Tallylines } from './maker/tallylines';
 import { webSiteRoutes } from './maker/web-site';
+import { Widgets } from './maker/widgets';
 import { Facebook } from './platforms/facebook';
 import { coverRoutes } from './platforms/games';
 import { Kick } from './platforms/kick';
@@ -72,6 +73,7 @@ export async function startOnlineServices({ withIngests, onMistake }: Options = 
   const support = new Support();
   const collections = new Collections(account);
   const media = new Media(account);
+  const widgets = await Widgets.start(account, events);
   const platforms = {
     twitch: new Twitch(tokens),
     youtube: new Youtube(tokens),
@@ -103,6 +105,7 @@ export async function startOnlineServices({ withIngests, onMistake }: Options = 
       ...relay.routes,
       ...collections.routes,
       ...media.routes,
+      ...widgets.routes,
     },
     describe: ({ message }) => ({ success: false, message }),
   };
@@ -123,6 +126,7 @@ export async function startOnlineServices({ withIngests, onMistake }: Options = 
   tiktok.origin = originOf('tiktok');
   kick.origin = originOf('kick');
   overlays.origin = originOf('maker');
+  widgets.origin = originOf('maker');
 
   const browser = new Browser(originOf('maker'));
   const opener = await installOpener(browser);
@@ -146,6 +150,7 @@ export async function startOnlineServices({ withIngests, onMistake }: Options = 
     },
     collections,
     media,
+    widgets,
     browser,
     originOf,
     /** Leads a studio here, and what it opens to `browser`. */
@@ -165,7 +170,9 @@ export async function startOnlineServices({ withIngests, onMistake }: Options = 
     /** Fails when a call was unknown, or lacked what its service asks for. */
     async stop() {
       await Promise.all(
-        [...servers.values(), events, remoteRelay, opener, ingests].map(server => server?.stop()),
+        [...servers.values(), events, remoteRelay, widgets, opener, ingests].map(server =>
+          server?.stop(),
+        ),
       );
       if (mistakes.length) throw new Error(`Wrong calls were made:\n${mistakes.join('\n')}`);
     },

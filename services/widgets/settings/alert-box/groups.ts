@@ -25,7 +25,7 @@ function withDuration(variation: object, convert: (time: unknown) => unknown) {
   const converted = isRecord(settings) && {
     settings: convertKeys(settings, ['duration'], convert),
   };
-  return { ...variation, ...converted } as AlertVariation;
+  return { ...variation, ...converted } as unknown as AlertVariation;
 }
 
 function readGroup(apiName: string, fields: WidgetSettings): AlertGroupSettings {
