@@ -50,8 +50,12 @@ test('a widget needs an account, and gets the newer window where it has one and 
         isRolledOut && feature === EAvailableFeatures.modernWidgets,
     },
   });
-  expect(viewOf(WidgetType.ChatBox)).toBe('ChatBox');
+  expect([WidgetType.ChatBox, WidgetType.AlertBox].map(viewOf)).toEqual([
+    'WidgetWindow',
+    'AlertBox',
+  ]);
   isRolledOut = true;
+  expect(viewOf(WidgetType.AlertBox)).toBe('WidgetWindow');
   studio
     .getService<CustomizationService>('CustomizationService')
     .setSettings({ legacyAlertbox: true });
