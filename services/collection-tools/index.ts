@@ -52,6 +52,14 @@ export class CollectionToolsService extends Service {
     });
   }
 
+  /** A menu starts it, so no page is there to tell of a failure. */
+  exportWidget(path: string, itemId: string) {
+    return this.run('', notSaved(path), async () => {
+      await this.widgetsService.saveWidgetFile(path, itemId);
+      return undefined;
+    });
+  }
+
   exportOverlay(holdId: string, path: string) {
     const filename = basename(path);
     return this.run(holdId, notSaved(path), async () => {

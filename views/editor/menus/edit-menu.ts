@@ -127,7 +127,7 @@ export class EditMenu extends Menu {
     if (!path) return;
     const isVertical = this.options.display === 'vertical';
     const partnerId = isVertical ? Services.DualOutputService.views.getDualOutputNodeId(id) : id;
-    Services.WidgetsService.actions.saveWidgetFile(path, partnerId ?? id);
+    Services.CollectionToolsService.actions.exportWidget(path, partnerId ?? id);
   }
 
   private addFolderRenaming() {
