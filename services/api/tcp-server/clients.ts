@@ -24,6 +24,9 @@ const busy = refusal('API server is busy. Try again later');
 const invalidToken = refusal('Invalid token');
 const unauthorized = refusal('Authorization required. Use TcpServerService.auth(token) method');
 
+/** A longer one is not read before the token: parsing megabytes can take a second. */
+const maxStrangerLine = 16 * 1024;
+
 /** They tell clients why the others are held back, and when that is over. */
 const forcedEvents = new Set([
   'collectionWillSwitch',
@@ -79,8 +82,7 @@ export class Clients {
   }
 
   private onRequestHandler(client: Client, line: string) {
-    const request = parseRequest(line);
-    const response = request === null ? undefined : this.answer(client, request);
+    const response = this.answer(client, line);
     client.send(
       this.externalApiService.formatResponse(
         response ?? this.jsonrpcService.createError(null, notJson),
@@ -91,7 +93,12 @@ export class Clients {
   }
 
   /** Nothing for a request that is past understanding. */
-  private answer(client: Client, request: JsonRpcRequest): JsonRpcResponse | undefined {
+  private answer(client: Client, line: string): JsonRpcResponse | undefined {
+    if (!client.isAuthorized && line.length > maxStrangerLine) {
+      return this.jsonrpcService.createError(null, unauthorized);
+    }
+    const request = parseRequest(line);
+    if (request === null) return undefined;
     if (this.isRequestsHandlingStopped && !this.forceRequests) {
       return this.jsonrpcService.createError(null, busy);
     }

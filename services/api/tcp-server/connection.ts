@@ -30,8 +30,14 @@ export const overSocket = (socket: Socket): Connection => ({
   destroy: () => socket.destroy(),
 });
 
+/** Pongs would pile up without end for a client that pings and never reads. */
+const maxUnreadForPong = 64 * 1024;
+
 export const overWebsocket = (socket: WebSocket): Connection => ({
-  follow: ({ data, close }) => socket.on('message', data).on('close', close).on('error', noteLoss),
+  follow({ data, close }) {
+    socket.on('message', data).on('close', close).on('error', noteLoss);
+    socket.on('ping', payload => socket.bufferedAmount < maxUnreadForPong && socket.pong(payload));
+  },
   write: line => socket.send(line),
   unread: () => socket.bufferedAmount,
   pause: () => socket.pause(),

@@ -40,6 +40,13 @@ async function start() {
     userData,
     warnings: () => warn.mock.calls.join('\n'),
     sceneNames: () => studio.scenes.views.scenes.map(({ name }) => name),
+    /** Opens the websockets, and gives their address. */
+    async offerWebsockets() {
+      const websockets = { enabled: true, port: await findFreePort(), allowRemote: false };
+      server.setSettings({ websockets });
+      server.listen();
+      return `ws://127.0.0.1:${websockets.port}/api`;
+    },
     connect() {
       server.listen();
       return ApiClient.connect(port);
@@ -183,6 +190,46 @@ test('the slow requests of one client let those of another through', async () =>
   greedy.write(requestLine(1, 'ScenesService', 'suggestName', 'A').repeat(50));
   await eventually(() => expect(served).toHaveLength(51));
   expect(served.at(-1)).toBe('A');
+});
+
+test("a websocket's many short requests let other work through", async () => {
+  const { offerWebsockets, server, scenes } = await start();
+  const client = await ApiClient.connectWebsocket(await offerWebsockets());
+  await client.call('TcpServerService', 'auth', server.generateToken());
+  let [served, servedInOneGo] = [0, 0];
+  vi.spyOn(scenes, 'suggestName').mockImplementation(name => {
+    if (++served === 1) setImmediate(() => (servedInOneGo = served));
+    Atomics.wait(new Int32Array(new SharedArrayBuffer(4)), 0, 0, 1);
+    return name;
+  });
+  for (let id = 1; id <= 100; id++) client.write(requestLine(id, 'ScenesService', 'suggestName'));
+  await eventually(() => expect(served).toBe(100));
+  expect(servedInOneGo).toBeLessThan(50);
+});
+
+test('a websocket without the token can neither break the worker nor fill its memory', async () => {
+  const { offerWebsockets } = await start();
+  const address = await offerWebsockets();
+  const client = await ApiClient.connectWebsocket(address);
+  for (const depth of [8000, 1_000_000]) {
+    client.write(`{"id":${'['.repeat(depth)}${']'.repeat(depth)}}\n`);
+  }
+  await eventually(() =>
+    expect(client.responses).toMatchObject([
+      { id: null, error: { code: -32000 } },
+      { id: null, error: { message: expect.stringContaining('Authorization required') } },
+    ]),
+  );
+
+  const pinging = new WebSocket(address);
+  await once(pinging, 'open');
+  pinging.ping();
+  await once(pinging, 'pong');
+  const unread = vi.spyOn(WebSocket.prototype, 'bufferedAmount', 'get').mockReturnValue(2 ** 20);
+  const pong = vi.spyOn(WebSocket.prototype, 'pong');
+  pinging.ping();
+  await eventually(() => expect(unread).toHaveBeenCalled());
+  expect(pong).not.toHaveBeenCalled();
 });
 
 test('a port in use costs a warning, and the socket of a crashed studio is replaced', async () => {

@@ -64,7 +64,13 @@ async function openWebsockets(
   accept: Accept,
 ) {
   const { WebSocketServer } = await import('ws');
-  const endpoint = new WebSocketServer({ noServer: true, maxPayload: maxLineBytes + 1 });
+  const endpoint = new WebSocketServer({
+    noServer: true,
+    maxPayload: maxLineBytes + 1,
+    // Or the thousands of messages of one read would be carried out in one go.
+    allowSynchronousEvents: false,
+    autoPong: false,
+  });
   endpoint.shouldHandle = ({ url = '' }) => /^\/api($|[/?])/.test(url);
   const server = createWebServer((_, response) => response.writeHead(404).end());
   server.on('upgrade', (request, socket, head) =>
