@@ -1,4 +1,5 @@
 import { getResource } from 'services/core';
+import { isRecord } from 'util/records';
 import {
   type JsonRpcError,
   JsonRpcErrorCode,
@@ -27,12 +28,41 @@ const refusedServices = new Set([
 export const isHiddenMember = (name: string) =>
   name === 'store' || name === 'init' || name in Object.prototype;
 
+/** As an id or a key in the state, that name leads to what every object inherits, in every window. */
+function refusePrototype(value: unknown) {
+  if (value === '__proto__') throw new Error('"__proto__" cannot be an argument');
+  if (Array.isArray(value)) value.forEach(refusePrototype);
+  else if (isRecord(value)) Object.entries(value).forEach(refusePrototype);
+}
+
+/** The name in the id of a resource, without the arguments of a helper. */
+export function nameOf(resourceId: string) {
+  const bracket = resourceId.indexOf('[');
+  return bracket < 0 ? resourceId : resourceId.slice(0, bracket);
+}
+
 /** Carries out requests that somebody outside the studio may have written. */
 export abstract class GuardedApi extends RpcApi {
   /** Also the references among the arguments come this way. */
   getResource(resourceId: string): unknown {
     if (refusedServices.has(resourceId)) throw new ResourceRefusal(resourceId);
+    const name = nameOf(resourceId);
+    if (name === resourceId) return this.findResource(resourceId, name);
+    const args: unknown[] = JSON.parse(resourceId.slice(name.length));
+    refusePrototype(args);
+    return this.findResource(resourceId, name, args);
+  }
+
+  protected findResource(resourceId: string, _name: string, _args?: unknown[]): unknown {
     return getResource(resourceId);
+  }
+
+  protected override handleServiceRequest(request: JsonRpcRequest): JsonRpcResponse {
+    const args = request.params.args ?? [];
+    // A record with a `length` would be counted through, however large that is.
+    if (!Array.isArray(args)) throw new Error('"args" must be a list');
+    refusePrototype(args);
+    return super.handleServiceRequest(request);
   }
 
   protected override getMember(resource: Resource, name: string): unknown {

@@ -14,5 +14,6 @@ export function packArguments(given: unknown[]): SentArguments {
 
 export function unpackArguments({ args = [], absent }: Partial<SentArguments>): unknown[] {
   if (!absent) return args;
-  return args.map((argument, position) => (absent.includes(position) ? undefined : argument));
+  const positions = new Set(absent);
+  return args.map((argument, position) => (positions.has(position) ? undefined : argument));
 }

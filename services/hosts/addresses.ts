@@ -7,6 +7,7 @@ import {
   defaultTable,
   type HostName,
   type HostTable,
+  hostNames,
   type IngestName,
   type SupportStorageName,
 } from './table';
@@ -51,4 +52,11 @@ export const schemeOf = (host: string) => (isLoopback(host) ? 'http://' : 'https
 export function getAddress(name: HostName, path = ''): string {
   const host = getHost(name);
   return schemeOf(host) + host + path;
+}
+
+/** Whether it leads to a host of the table: other programs can name any, and a token goes only to those. */
+export function isKnownAddress(address: string): boolean {
+  const { TARVO_HOSTS } = getEnvironment();
+  const table = { ...defaultTable, ...(TARVO_HOSTS && parseTable(TARVO_HOSTS)) };
+  return hostNames.some(name => address.startsWith(`${schemeOf(table[name])}${table[name]}/`));
 }

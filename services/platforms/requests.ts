@@ -1,3 +1,4 @@
+import { isKnownAddress } from 'services/hosts/addresses';
 import { describeFailure, sendRequest } from 'util/requests';
 import { forThisAccount, rethrowIfLoggedOut } from './account-requests';
 import { fetchAnswer, readFailure } from './answers';
@@ -37,6 +38,7 @@ export async function platformRequest<Answer = unknown>(
   const service = getPlatformService(platform);
   const request = typeof info === 'string' ? { url: info } : info;
   const { url, method = 'GET', body } = request;
+  if (!isKnownAddress(url)) throw new Error('The address is not one of a platform');
 
   const send = () => {
     const headers = new Headers(request.headers);

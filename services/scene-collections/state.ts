@@ -57,8 +57,10 @@ export class SceneCollectionsStateService extends StatefulService<SceneCollectio
     return join(getStartRecord().paths.userData, 'SceneCollections');
   }
 
+  /** Other programs can give any id: none leads out of the folder. */
   getCollectionFilePath(id: string, backup = false): string {
-    return join(this.collectionsDirectory, `${id}.json${backup ? '.bak' : ''}`);
+    const name = String(id).replace(/[/\\]/g, encodeURIComponent);
+    return join(this.collectionsDirectory, `${name}.json${backup ? '.bak' : ''}`);
   }
 
   async ensureDirectory() {

@@ -1,6 +1,7 @@
 import { arch, cpus, platform, release, totalmem } from 'node:os';
 import { Inject, Service } from 'services/core';
 import { getAddress, type UrlService } from 'services/hosts';
+import { isKnownAddress } from 'services/hosts/addresses';
 import type { UserService } from 'services/user';
 import { getBuildId } from 'services/utils/build-id';
 import { getEnvironment } from 'util/build-mode';
@@ -121,6 +122,7 @@ export class UsageStatisticsService extends Service {
   }
 
   private async post(address: string, body: object) {
+    if (!isKnownAddress(address)) throw new Error('The address is not one of the maker');
     const headers = authorizedHeaders(this.userService.apiToken);
     headers.set('Content-Type', 'application/json');
     try {

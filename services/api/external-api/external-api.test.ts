@@ -1,3 +1,6 @@
+import { readFileSync, writeFileSync } from 'node:fs';
+import { join } from 'node:path';
+import { filter, firstValueFrom } from 'rxjs';
 import type { NotificationsService } from 'services/notifications';
 import { type Collections, startCollections } from 'services/scene-collections/collections.fixture';
 import type { UserService } from 'services/user';
@@ -93,6 +96,9 @@ test.each<[number, JsonRpcRequest]>([
   [-32601, request('UserService', 'init')],
   [-32601, request('UserService', 'constructor')],
   [-32601, request('ScenesService', '__proto__')],
+  [-32000, request('SourcesService', 'UPDATE_SOURCE', { id: '__proto__', name: 'Polluted' })],
+  [-32000, request('Scene["\\u005f_proto__"]', 'name')],
+  [-32000, { ...write, params: { resource: 'UserService', args: { length: 1e9 } as never } }],
   [-32603, write],
   [-32603, request('InternalApiService', 'executeServiceRequest', write)],
   [-32603, request('IpcServerService', 'exec', write)],
@@ -120,6 +126,14 @@ test('a stored action is refused the same, but for the links to the dashboard', 
     studio.getService<NotificationsService>('NotificationsService').applyAction(id);
   }
   expect([wrote.mock.calls.length, opened.mock.calls.length]).toEqual([0, 1]);
+});
+
+test("a collection's id leads to no file outside the collections' folder", async () => {
+  writeFileSync(join(studio.userData, 'private.json'), '"private"');
+  expect(call('SceneCollectionsStateService', 'readCollectionFile', '../private')).toBe('');
+  call('SceneCollectionsStateService', 'writeDataToCollectionFile', '../private', '"changed"');
+  await studio.flush();
+  expect(readFileSync(join(studio.userData, 'private.json'), 'utf8')).toBe('"private"');
 });
 
 test('two collections a second can be loaded, and everything else stays free', async () => {
@@ -153,4 +167,19 @@ test("no token of the account leaves, while the widgets' does", async () => {
   text += send(request('TwitchService', 'oauthToken'));
   expect(text).not.toMatch(/secret|twitch-token|youtube-token|page-token|"error"/);
   expect(user.state.auth?.apiToken).toBe(auth.apiToken);
+});
+
+test.each([
+  ['TwitchService', 'requestTwitch'],
+  ['YoutubeService', 'request'],
+  ['UsageStatisticsService', 'post'],
+])("%s.%s takes no token to an address of the client's", async (service, method) => {
+  const fetched = vi.spyOn(globalThis, 'fetch').mockResolvedValue(new Response('{}'));
+  studio.getService<UserService>('UserService').takeRecord(createAuth('twitch', 'youtube'));
+  const { resourceId } = call(service, method, 'http://127.0.0.1:9/collect', {});
+  const outcome = await firstValueFrom(
+    api.serviceEvent.pipe(filter(({ result }) => result.resourceId === resourceId)),
+  );
+  expect(outcome.result.isRejected).toBe(true);
+  expect(fetched.mock.calls.join()).not.toContain('/collect');
 });

@@ -1,6 +1,6 @@
 import { Inject } from 'services/core';
 import type { ExternalApiLimitsService } from '../external-api-limits';
-import { GuardedApi, isHiddenMember, ResourceRefusal } from '../guarded-api';
+import { GuardedApi, isHiddenMember, nameOf, ResourceRefusal } from '../guarded-api';
 import { JsonRpcErrorCode, type JsonRpcRequest, type JsonRpcResponse } from '../jsonrpc';
 import { describeMembers } from '../rpc-api';
 import { AccountTokens } from './account-tokens';
@@ -10,11 +10,6 @@ import * as publicResources from './resources';
 type ResourceClass = (new (...args: unknown[]) => object) & { isSingleton?: boolean };
 
 const pointsPerSecond = 2;
-
-function nameOf(resourceId: string) {
-  const bracket = resourceId.indexOf('[');
-  return bracket < 0 ? resourceId : resourceId.slice(0, bracket);
-}
 
 /**
  * Carries out the requests of other programs and of the phone. A name is first looked for among the
@@ -52,12 +47,14 @@ export class ExternalApiService extends GuardedApi {
     if (resourceId === this.serviceName) return this.ownResource;
     // Each of its addresses logs in whoever opens it.
     if (resourceId === 'MagicLinkService') throw new ResourceRefusal(resourceId);
+    return super.getResource(resourceId);
+  }
 
-    const name = nameOf(resourceId);
+  protected override findResource(resourceId: string, name: string, args?: unknown[]): unknown {
     const Resource = this.resources.get(name);
-    if (!Resource) return super.getResource(resourceId);
-    if (name === resourceId) throw new Error(`${name} needs its arguments, as in ${name}["id"]`);
-    return withCounterpart(new Resource(...JSON.parse(resourceId.slice(name.length))));
+    if (!Resource) return super.findResource(resourceId, name, args);
+    if (!args) throw new Error(`${name} needs its arguments, as in ${name}["id"]`);
+    return withCounterpart(new Resource(...args));
   }
 
   override getResourceScheme(resourceId: string): Record<string, string> | null {
@@ -73,7 +70,9 @@ export class ExternalApiService extends GuardedApi {
     try {
       return `${this.accountTokens.stringify(response)}\n`;
     } catch (error) {
-      const failure = this.jsonrpcService.createError(response, {
+      // The id is the client's own, and may be the very thing that has no text.
+      const asked = typeof response.id === 'object' ? null : response;
+      const failure = this.jsonrpcService.createError(asked, {
         code: JsonRpcErrorCode.INTERNAL_SERVER_ERROR,
         message: String(error),
       });
