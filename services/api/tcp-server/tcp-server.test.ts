@@ -196,15 +196,17 @@ test("a websocket's many short requests let other work through", async () => {
   const { offerWebsockets, server, scenes } = await start();
   const client = await ApiClient.connectWebsocket(await offerWebsockets());
   await client.call('TcpServerService', 'auth', server.generateToken());
-  let [served, servedInOneGo] = [0, 0];
+  const goes: number[] = [];
+  let served = 0;
   vi.spyOn(scenes, 'suggestName').mockImplementation(name => {
-    if (++served === 1) setImmediate(() => (servedInOneGo = served));
+    const before = served++;
+    setImmediate(() => goes.push(served - before));
     Atomics.wait(new Int32Array(new SharedArrayBuffer(4)), 0, 0, 1);
     return name;
   });
   for (let id = 1; id <= 100; id++) client.write(requestLine(id, 'ScenesService', 'suggestName'));
-  await eventually(() => expect(served).toBe(100));
-  expect(servedInOneGo).toBeLessThan(50);
+  await eventually(() => expect(goes).toHaveLength(100));
+  expect(Math.max(...goes)).toBeLessThan(10);
 });
 
 test('a websocket without the token can neither break the worker nor fill its memory', async () => {
