@@ -85,15 +85,24 @@ function wrapLine(
       continue;
     }
     if (current) lines.push(current);
-    current = word.trimStart();
-    while (!fits(current)) {
-      const letters = [...current];
-      let count = letters.length - 1;
-      while (count > 1 && !fits(letters.slice(0, count).join(''))) count--;
-      if (letters.length < 2) break;
-      lines.push(letters.slice(0, count).join(''));
-      current = letters.slice(count).join('');
-    }
+    const pieces = breakWord(word.trimStart(), fits);
+    current = pieces.pop() ?? '';
+    lines.push(...pieces);
   }
   return [...lines, current];
+}
+
+/** Each piece is as long as fits, and has at least one letter. Measuring is slow, and all texts wait for it. */
+function breakWord(word: string, fits: (text: string) => boolean): string[] {
+  if (fits(word)) return [word];
+  const letters = [...word];
+  const pieces: string[] = [];
+  for (let start = 0, end = 1; start < letters.length; start = end++) {
+    const reaches = (to: number) => to <= letters.length && fits(letters.slice(start, to).join(''));
+    let step = 1;
+    for (; reaches(end + step); step *= 2) end += step;
+    for (step >>= 1; step > 0; step >>= 1) if (reaches(end + step)) end += step;
+    pieces.push(letters.slice(start, end).join(''));
+  }
+  return pieces;
 }
