@@ -2,6 +2,7 @@ import { mkdirSync, writeFileSync } from 'node:fs';
 import { dirname, join } from 'node:path';
 import { startCollections } from 'services/scene-collections/collections.fixture';
 import type { SettingsService } from 'services/settings';
+import type { StreamingService } from 'services/streaming';
 import { makeFolder } from 'test/helpers/folder';
 import { expect, onTestFinished, test, vi } from 'vitest';
 import type { ObsImporterService } from '.';
@@ -143,6 +144,21 @@ test.each([
   expect(videoSettings.state.horizontal).toMatchObject({
     ...{ baseWidth: 1920, outputWidth: 852, outputHeight: 480, fpsNum: 25, fpsDen: 1 },
   });
+});
+
+test('a running output keeps its video, and no canvas gets a size that it cannot have', async () => {
+  const { importer, getService, videoSettings } = await install({
+    'basic/profiles/Live/basic.ini': basic('Simple'),
+    'basic/scenes/Vast.json': { resolution: { x: 100_000, y: 100_000 }, sources: [scene('Main')] },
+  });
+  const before = { ...videoSettings.state.horizontal };
+  const { state } = getService<StreamingService>('StreamingService');
+  Object.assign(state, { recordingStatus: 'recording' });
+  await importer.load('Live');
+  expect(videoSettings.state.horizontal).toEqual(before);
+  Object.assign(state, { recordingStatus: 'offline' });
+  await importer.load();
+  expect(videoSettings.state.horizontal).toEqual(before);
 });
 
 test('without OBS Studio the button says so', async () => {

@@ -2,6 +2,7 @@ import { existsSync, readFileSync } from 'node:fs';
 import { join } from 'node:path';
 import { NodeObs, type Settings } from 'obs-api';
 import { type CanvasSize, toCanvasSize } from 'services/scene-collections/canvas-size';
+import { isOutputRunning } from 'services/scene-collections/is-output-running';
 import { type Ini, readIni } from './installation';
 import { renameKeys } from './translation';
 
@@ -68,6 +69,10 @@ export function applyProfile({ basic, streamEncoder, recordEncoder }: Profile) {
   saveRows('Output', rows);
   saveRows('Advanced', rows);
 
+  if (isOutputRunning()) {
+    console.warn('OBS Importer: output size and frame rate are skipped, since an output runs');
+    return;
+  }
   const { OutputCX, OutputCY, FPSType = 0, FPSCommon, FPSInt, FPSNum, FPSDen } = basic.Video ?? {};
   const rate = { FPSCommon, FPSInt, FPSNum, FPSDen };
   const hasRate = Object.values(rate).some(Boolean);

@@ -49,3 +49,6 @@ export function formatVideoInfo(video: VideoInfo, withNames = false) {
     fpsInt: fpsNum,
   };
 }
+
+/** In pixels. */
+export const canvasSides = { min: 16, max: 8192 };

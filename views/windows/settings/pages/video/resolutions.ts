@@ -1,6 +1,7 @@
 import { $t } from 'services/i18n';
 import type { CanvasDisplay } from 'services/video/canvas-display';
 import type { VideoInfo } from 'services/video-settings/video-info';
+import { canvasSides } from 'services/video-settings/video-info';
 
 export type ResolutionKey = 'baseRes' | 'outputRes';
 
@@ -24,8 +25,6 @@ const OUTPUT_RES_OPTIONS = [
   '640x360',
 ];
 
-const sides = { min: 16, max: 8192 };
-
 /** What the two lists of a canvas offer. `monitors` are the sizes of the connected screens. */
 export function listResolutions(
   display: CanvasDisplay,
@@ -48,8 +47,8 @@ export function findResolutionError(text: string): string | undefined {
   if (!/^\d+x\d+$/.test(text)) {
     return $t('The resolution must be in the format [width]x[height] (i.e. 1920x1080)');
   }
-  if (getSides(text).some(side => side < sides.min || side > sides.max)) {
-    return $t('Width and height must be between %{min} and %{max}', sides);
+  if (getSides(text).some(side => side < canvasSides.min || side > canvasSides.max)) {
+    return $t('Width and height must be between %{min} and %{max}', canvasSides);
   }
 }
 
