@@ -57,6 +57,9 @@ export function getAddress(name: HostName, path = ''): string {
 /** Whether it leads to a host of the table: other programs can name any, and a token goes only to those. */
 export function isKnownAddress(address: string): boolean {
   const { TARVO_HOSTS } = getEnvironment();
-  const table = { ...defaultTable, ...(TARVO_HOSTS && parseTable(TARVO_HOSTS)) };
-  return hostNames.some(name => address.startsWith(`${schemeOf(table[name])}${table[name]}/`));
+  const entries = TARVO_HOSTS ? parseTable(TARVO_HOSTS) : {};
+  return hostNames.some(name => {
+    const host = entries[name] || defaultTable[name];
+    return address.startsWith(`${schemeOf(host)}${host}/`);
+  });
 }
