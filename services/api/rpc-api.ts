@@ -191,7 +191,8 @@ export abstract class RpcApi extends Service {
       if (compact) return reference;
       // An API may show its callers other objects under the same ids, with models of their own.
       const shown = isNested ? this.getResource(part._resourceId) : part;
-      return { ...reference, ...this.getResourceModel(shown ?? {}) };
+      // Two spreads would give each of these objects a shape of its own, which is slow to make and to read.
+      return Object.assign(reference, this.getResourceModel(shown ?? {}));
     }
     if (part instanceof RealmObject) {
       return { _type: 'REALM_OBJECT', resourceId: part.idString, realmType: part.schema.name };

@@ -57,7 +57,8 @@ export class Client {
 
   private receive(chunk: Buffer) {
     if (this.isGone) return;
-    this.waiting = this.lines.take(chunk).reverse().concat(this.waiting);
+    const lines = this.lines.take(chunk).reverse();
+    this.waiting = this.waiting.length > 0 ? lines.concat(this.waiting) : lines;
     if (!this.isWaitingForTurn) this.work();
   }
 

@@ -15,13 +15,16 @@ export class RequestLines {
   /** The lines that the chunk completes. A null at the end stands for one that is too long. */
   take(chunk: Buffer): (string | null)[] {
     const lines: (string | null)[] = [];
-    const pieces = this.decoder.write(chunk).split('\n');
-    for (const [index, piece] of pieces.entries()) {
+    const text = this.decoder.write(chunk);
+    for (let start = 0; start < text.length; ) {
+      const feed = text.indexOf('\n', start);
+      const piece = text.slice(start, feed < 0 ? text.length : feed);
+      start += piece.length + 1;
       this.line += piece;
       this.bytes += Buffer.byteLength(piece);
       if (this.bytes > maxLineBytes) return [...lines, null];
       // Clients may leave the last line feed out.
-      if (index === pieces.length - 1 && this.staysOpen(piece)) break;
+      if (feed < 0 && this.staysOpen(piece)) break;
       if (this.line.trim() !== '') lines.push(this.line);
       this.beginLine();
     }
