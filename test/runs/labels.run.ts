@@ -108,6 +108,20 @@ test('a file goes through the gallery into the input that asked for one', async 
   await soon(() => studio.evaluate('child', width)).toBe(300);
 });
 
+test('the footer fires test alerts, and says when one is refused', async () => {
+  const main = await studio.page('main');
+  const footer = main.getByRole('contentinfo');
+  const [link, tip] = ['Test Widgets', 'Tip'].map(name => dialog.button(name, footer));
+  await link.click();
+  await tip.click();
+  await soon(() => online.widgets.alerts).toEqual(['donation']);
+  online.fail(/\/test\/bits$/, 500);
+  await dialog.button('Bits', footer).click();
+  await main.getByText('The test alert could not be sent.').waitFor();
+  await link.click();
+  await tip.waitFor({ state: 'detached' });
+});
+
 test('all this has left no error in the log, and no token', () => {
   expect(studio.log).not.toContain('[error]');
   expect(online.secrets.filter(secret => studio.log.includes(secret))).toEqual([]);

@@ -4,6 +4,7 @@ import Studio from 'views/pages/Studio';
 import NotificationsArea from 'views/root/footer/NotificationsArea';
 import StartStreamingButton from 'views/root/footer/StartStreamingButton';
 import StudioFooter from 'views/root/footer/StudioFooter';
+import TestWidgets from 'views/root/footer/TestWidgets';
 import SideNav from 'views/root/side-nav/SideNav';
 import StudioEditor from 'views/root/studio-editor/StudioEditor';
 import TitleBar from 'views/root/TitleBar';
@@ -27,6 +28,7 @@ export const firstViews = {
   Studio,
   StudioEditor,
   StudioFooter,
+  TestWidgets,
   TitleBar,
 } satisfies Record<string, ComponentType<never>>;
 

@@ -1,7 +1,6 @@
 import { Button } from 'antd';
 import { $t } from 'services/i18n';
 import { useStoreState } from 'views/hooks/use-store-state';
-import { hasView, NamedView } from 'views/registry/NamedView';
 import { Services } from 'views/services';
 import { confirmAsync } from 'views/shared/modals';
 import PerformanceMetrics from 'views/shared/PerformanceMetrics';
@@ -12,6 +11,7 @@ import { ReplayBufferButtons } from './ReplayBufferButtons';
 import { RoundButton } from './RoundButton';
 import StartStreamingButton from './StartStreamingButton';
 import styles from './StudioFooter.module.css';
+import TestWidgets from './TestWidgets';
 
 async function offerStreaming() {
   const isConfirmed = await confirmAsync({
@@ -45,7 +45,7 @@ export default function StudioFooterComponent() {
         <NotificationsArea />
       </div>
       <div className={styles.right}>
-        {isLoggedIn && hasView('TestWidgets') && <NamedView name="TestWidgets" />}
+        {isLoggedIn && <TestWidgets />}
         {isRecordingMode ? (
           <Button type="text" onClick={offerStreaming}>
             {$t('Looking to stream?')}
