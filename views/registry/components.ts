@@ -39,6 +39,7 @@ export const components = {
   AdvancedStatistics: () => import('views/windows/statistics/AdvancedStatistics'),
   BrowserSourceInteraction: () => import('views/windows/interaction/BrowserSourceInteraction'),
   Chat: () => import('views/root/live-dock/Chat'),
+  CustomCodeWindow: () => import('views/widgets/code-window/CustomCodeWindow'),
   EditStreamWindow: () => import('views/windows/go-live/EditStreamWindow'),
   EditTransform: () => import('views/windows/edit-transform/EditTransform'),
   GoLiveWindow: () => import('views/windows/go-live/GoLiveWindow'),
@@ -69,4 +70,5 @@ export const components = {
   TallylineProperties: () =>
     import('views/windows/source-properties/tallyline/TallylineProperties'),
   Troubleshooter: () => import('views/windows/troubleshooter/Troubleshooter'),
+  WidgetWindow: () => import('views/widgets/window/WidgetWindow'),
 } satisfies Record<string, () => Promise<{ default: ComponentType<never> }>>;

@@ -13,7 +13,9 @@ type Intersection<Union> = (Union extends unknown ? (all: Union) => void : never
 
 type StatesOf<M> = {
   [Name in keyof M]-?: M[Name] extends Record<keyof StateOperations<object>, unknown>
-    ? M[Name]
+    ? string extends keyof M[Name]
+      ? never
+      : M[Name]
     : never;
 }[keyof M];
 

@@ -1,0 +1,223 @@
+import { WidgetType } from 'services/widgets/widgets-data';
+import { Dialog } from 'test/helpers/dialog';
+import { type PrivateDisplay, startDisplay } from 'test/helpers/display';
+import { answerBox } from 'test/helpers/editor';
+import { Preview } from 'test/helpers/preview';
+import { RunningStudio } from 'test/helpers/studio';
+import { addWidget, logInForWidgets } from 'test/helpers/widget-window';
+import { type OnlineServices, startOnlineServices } from 'test/stand-ins/online-services';
+import { afterAll, beforeAll, expect, test } from 'vitest';
+
+const patiently = { timeout: 20_000 };
+const api = '/api/v5/tarvo/widget';
+const failure = 'Something went wrong while applying settings';
+
+let display: PrivateDisplay;
+let online: OnlineServices;
+let studio: RunningStudio;
+let dialog: Dialog;
+let alertBoxId: string;
+
+const shot = async (name: string, id = 'child') => { await new Promise(r => setTimeout(r, 700)); (await import('node:fs')).writeFileSync(`/tmp/editors-${name}.png`, await studio.screenshot(id)); }; // SHOT
+const read = <T>(service: string, member: string) =>
+  studio.evaluate<T>('main', `sm.getResource('${service}').${member}`);
+
+const holds = (path: string, settings: object) =>
+  expect.poll(() => online.widgets.settingsOf(path), patiently).toMatchObject(settings);
+
+const readPreviews = async () =>
+  Object.keys(await read<object>('SourcesService', 'state.temporarySources'));
+
+const click = (text: string) => dialog.page.getByText(text, { exact: true }).click();
+const slider = (name: string) => dialog.page.getByRole('slider', { name, exact: true });
+const toggle = (name: string) => dialog.page.getByRole('switch', { name, exact: true }).click();
+
+const show = (sourceId: string) =>
+  read('SourcesService', `actions.return.showSourceProperties('${sourceId}')`);
+
+async function open(type: WidgetType) {
+  const sourceId = await read<string>('WidgetsService', `createWidget(${type}).sourceId`);
+  await show(sourceId);
+  return sourceId;
+}
+
+async function openCodeWindow(sourceId: string) {
+  await dialog.button('Edit Custom Code').click();
+  return Dialog.find(studio, `${sourceId}-code_editor`);
+}
+
+async function writeCode(editor: Dialog, tab: string, code: string) {
+  await editor.page.getByRole('tab', { name: tab }).click();
+  await editor.page.locator('.cm-content').fill(code);
+}
+
+beforeAll(async () => {
+  [display, online] = await Promise.all([startDisplay(), startOnlineServices()]);
+  studio = new RunningStudio({ environment: { ...display.environment, ...online.environment } });
+  await Preview.find(studio);
+  await logInForWidgets(studio, online);
+});
+afterAll(async () => {
+  const { log } = studio;
+  await studio.closeAndRemoveData();
+  await Promise.all([display.stop(), online.stop()]);
+  (await import('node:fs')).writeFileSync('/tmp/editors-log.txt', log); // SHOT
+  expect(log).not.toContain('[error]');
+});
+
+test('an alert box is added and styled; what was not touched stays, and a revert brings all back', async () => {
+  const variationOf = (format: string) => [{ id: 'big', settings: { duration: 9000, text: { format } } }];
+  online.widgets.change('alertbox', { bit_variations: variationOf('Wow!'), unknown: { kept: 1 } });
+  const before = online.widgets.settingsOf('alertbox');
+  dialog = await addWidget(studio, 'Alert Box');
+  [alertBoxId] = Object.keys(await read<object>('WidgetsService', 'state.widgetSources'));
+  const menu = `[...document.querySelectorAll('nav [aria-current]')].map(entry => entry.textContent)`;
+  expect(await studio.evaluate('child', menu)).toEqual([
+    ...['General Settings', 'Donation', 'Cheer (Bits)', 'Follow'],
+    ...['Merch', 'Raid', 'Subscription'],
+  ]);
+
+  await click('Advanced');
+  await click('Browser Settings'); await shot('general'); // SHOT
+  // The slider's edit still waits when the box is ticked.
+  await slider('Alert Moderation delay').press('ArrowRight');
+  await click('Use unlimited delay');
+  await click('Donation');
+  await shot('donation'); // SHOT
+  await click('Font Settings');
+  await dialog.type('Text Color', '#ff0080');
+  await click('Cheer (Bits)');
+  await slider('Sound Volume').press('ArrowRight');
+  await dialog.field('Raid').click();
+  await click('Follow');
+  const changes = { moderation_delay: -1, donation_font_color: '#ff0080', bits_sound_volume: 51, raid_enabled: false };
+  await holds('alertbox', changes);
+  expect(online.widgets.settingsOf('alertbox')).toMatchObject({ ...before, ...changes });
+
+  await dialog.button('Play Alert').first().click();
+  await expect.poll(() => online.widgets.alerts, patiently).toEqual(['donation']);
+  await shot('played'); // SHOT
+  expect(await dialog.button('Follow').getAttribute('aria-current')).toBe('true');
+
+  await click('Cheer (Bits)');
+  await dialog.type('Message Template', 'Thanks!');
+  await slider('Sound Volume').press('ArrowRight');
+  await holds('alertbox', { bit_variations: variationOf('Thanks!') });
+  await slider('Sound Volume').press('ArrowRight');
+  await dialog.button('Revert Changes').click();
+  await slider('Sound Volume').waitFor();
+  expect(online.widgets.settingsOf('alertbox')).toMatchObject(before);
+  expect(await dialog.button('Revert Changes').count()).toBe(0);
+});
+
+test('the code window saves the chosen alert’s code over the settings as they are then', async () => {
+  await click('Follow');
+  await click('Custom Code');
+  await toggle('Enable Custom Code');
+  const editor = await openCodeWindow(alertBoxId);
+  await editor.button('Generate Custom Fields').click();
+  await shot('json', `${alertBoxId}-code_editor`); // SHOT
+  await writeCode(editor, 'CSS', 'b { color: red }');
+  await shot('css', `${alertBoxId}-code_editor`); // SHOT
+  online.widgets.change('alertbox', { raid_sound_volume: 7 });
+  await editor.button('Save').click();
+  await holds('alertbox', { follow_custom_css: 'b { color: red }', follow_custom_html_enabled: true, follow_alert_duration: 8000, raid_sound_volume: 7 });
+
+  await click('Custom Fields');
+  await shot('fields'); // SHOT
+  await slider('Slider Example').press('ArrowRight');
+  await click('Merch');
+  await holds('alertbox', { follow_custom_json: { customField2: { value: 104, max: 200 } }, merch_custom_json: null });
+
+  await writeCode(editor, 'Custom Fields', '{"one": ');
+  await editor.button('Save').click();
+  await editor.page.getByText('Invalid JSON').waitFor();
+  const fields = { one: { label: 'One', type: 'textfield', value: 'a' } };
+  await writeCode(editor, 'Custom Fields', JSON.stringify(fields));
+  await editor.button('Save').click();
+  await expect.poll(() => online.widgets.settingsOf('alertbox').follow_custom_json, patiently).toEqual(fields);
+  await read('WindowsService', 'actions.return.closeAllOneOffs()');
+});
+
+test('closing sends the edit that waits, and takes the preview away', async () => {
+  await click('General Settings');
+  await click('Browser Settings');
+  expect(await dialog.field('URL').count()).toBe(0);
+  await dialog.type('Width', '640');
+  expect(await readPreviews()).toHaveLength(1);
+  await slider('Global Alert Delay').press('ArrowRight');
+  await dialog.close();
+  await holds('alertbox', { alert_delay: 3000 });
+  await expect.poll(readPreviews, patiently).toEqual([]);
+  expect(await read('SourcesService', `views.getSource('${alertBoxId}').getSettings().width`)).toBe(640);
+});
+
+test('a failed load offers to retry; a failed save is told, also after the window has closed', async () => {
+  const endTrouble = online.fail(`GET ${api}/alertbox`, { body: { settings: null } });
+  await show(alertBoxId);
+  await dialog.page.getByText('Failed to load settings').waitFor();
+  await shot('failed'); // SHOT
+  endTrouble();
+  await dialog.button('Retry').click();
+
+  online.fail(`POST ${api}/alertbox`, 500, 2);
+  await dialog.field('Raid').click();
+  await shot('refused'); // SHOT
+  await answerBox(dialog.page, failure, 'Reload');
+  await expect.poll(() => dialog.field('Raid').isChecked(), patiently).toBe(true);
+
+  const answer = online.hold(`POST ${api}/alertbox`);
+  await dialog.field('Raid').click();
+  await answer.arrived;
+  await dialog.close();
+  await expect.poll(readPreviews, patiently).toEqual([]);
+  answer.release();
+  await answerBox(await studio.page('main'), failure, 'OK');
+});
+
+const kinds: [kind: keyof typeof WidgetType, path: string, edit: (sourceId: string) => Promise<unknown>, changes: object][] = [
+  ['ChatBox', 'chatbox', async () => {
+      await slider('Chat Delay').press('ArrowRight');
+      await click('Show Twitch Prime Badges');
+    }, { message_show_delay: 1000, message_hide_delay: 60_000, show_premium_icons: true }],
+  ['DonationTicker', 'ticker', () => slider('Font Size').press('ArrowRight'), { font_size: 33, font_weight: 400 }],
+  ['EmoteWall', 'emote-wall', async () => {
+      await toggle('Combo Required');
+      await slider('Combo Timeframe').press('ArrowRight');
+    }, { combo_required: true, combo_timeframe: 11_000 }],
+  ['ViewerCount', 'viewercount', () => click('Trovo Viewers'), { trovo: false, twitch: true }],
+  ['GameWidget', 'game-widget', async () => {
+      await dialog.choose('Current Game', 'Chat Word');
+      await click('Game Settings');
+      await dialog.type('Correct Character', '#123456');
+    }, {
+      current_game: 'chat-word',
+      game_options: {
+        'chat-word': { character_correct_color: '#123456', character_wrong_color: '#ffffff' },
+        'tic-tac-toe': { chat_marker: 'X' },
+      },
+    }],
+  ['CustomWidget', 'customwidget', async sourceId => {
+      await click('Custom Code');
+      const editor = await openCodeWindow(sourceId);
+      await writeCode(editor, 'JS', 'start();');
+      await editor.button('Save').click();
+    }, { custom_js: 'start();', custom_html: '<div id="widget"></div>' }],
+];
+
+test.each(kinds)('a change in the window of %s is stored', async (kind, path, edit, changes) => {
+  const sourceId = await open(WidgetType[kind]);
+  await edit(sourceId);
+  await holds(path, changes);
+  await shot(kind); // SHOT
+  await dialog.close();
+});
+
+test('the chat box on the newer API has one switch more, and its own way to save', async () => {
+  online.account.features.push('core--widgets-v2--chat-box');
+  await read('IncrementalRolloutService', 'actions.return.fetchAvailableFeatures()');
+  await open(WidgetType.ChatBox);
+  await toggle('Chat Notifications');
+  await holds('chatbox', { alert_enabled: true, message_hide_delay: 60_000 });
+  expect(online.requestsTo('PUT /api/v5/widgets/desktop/chat-box')).toHaveLength(1);
+});

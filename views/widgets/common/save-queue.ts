@@ -1,0 +1,47 @@
+import { type Callback, debounce, throttle } from 'util/time';
+
+const pause = 500;
+
+/** When a waiting save may leave. */
+export type Pace = (send: () => void) => Callback<[]>;
+
+export const atOnceThenEveryPause: Pace = send => throttle(pause, send);
+export const afterPause: Pace = send => debounce(pause, send);
+
+/** Of all queues of this page: the saves of a closed editor arrive before the next one loads. */
+let lastSave: Promise<void> = Promise.resolve();
+
+/** Sends whole settings, one request after another. Newer ones take the place of those that wait. */
+export class SaveQueue<Settings> {
+  private waiting: { settings: Settings; sent: (() => void)[] } | null = null;
+  private readonly schedule: Callback<[]>;
+
+  /** `send` must not reject. */
+  constructor(
+    private readonly send: (settings: Settings) => Promise<void>,
+    pace: Pace,
+  ) {
+    this.schedule = pace(() => void this.flush());
+  }
+
+  /** Settled when these settings, or newer ones, have been answered. */
+  add(settings: Settings): Promise<void> {
+    return new Promise(resolve => {
+      this.waiting = { settings, sent: [...(this.waiting?.sent ?? []), resolve] };
+      this.schedule();
+    });
+  }
+
+  /** Ends the pause. Settled when nothing that was added before is under way any more. */
+  flush(): Promise<void> {
+    if (!this.waiting) return lastSave;
+    lastSave = lastSave.then(async () => {
+      const { waiting } = this;
+      if (!waiting) return;
+      this.waiting = null;
+      await this.send(waiting.settings);
+      for (const resolve of waiting.sent) resolve();
+    });
+    return lastSave;
+  }
+}
