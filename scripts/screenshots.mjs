@@ -25,7 +25,7 @@ const { bindKey } = await load('test/helpers/hotkeys-page.ts');
 const { openLogin } = await load('test/helpers/login.ts');
 const { Preview } = await load('test/helpers/preview.ts');
 const { openSettings } = await load('test/helpers/settings.ts');
-const { openShowcase } = await load('test/helpers/showcase.ts');
+const { addWidget, openShowcase } = await load('test/helpers/showcase.ts');
 const { SoundServer } = await load('test/helpers/sound-server.ts');
 const { RunningStudio } = await load('test/helpers/studio.ts');
 const { startOnlineServices } = await load('test/stand-ins/online-services/index.ts');
@@ -176,6 +176,19 @@ async function takeGoingLive(online) {
   await window.dialog.closed();
 }
 
+async function takeWidgetWindow(online) {
+  await logInEverywhere(studio, online);
+  online.widgets.change('alertbox', { donation_alert_duration: 30_000 });
+  const dialog = await addWidget(studio, 'Alert Box');
+  await dialog.button('Donation').click();
+  // That of the scene, and its copy in the window.
+  while (online.widgets.pagesOf('alertbox') < 2) await sleep(100);
+  await dialog.button('Play Alert').first().click();
+  await sleep(3000);
+  await takePicture('child', 'widget-window');
+  await dialog.close();
+}
+
 async function withStudio(hosts, take) {
   studio = new RunningStudio({ environment: { ...environment, ...hosts } });
   try {
@@ -190,6 +203,7 @@ const online = await startOnlineServices({ withIngests: true });
 try {
   await withStudio({}, takeEditor);
   await withStudio(online.environment, () => takeGoingLive(online));
+  await withStudio(online.environment, () => takeWidgetWindow(online));
 } finally {
   await Promise.all([display.stop(), sound.stop(), online.stop()]);
 }

@@ -1,4 +1,5 @@
 import type { Page } from 'playwright-core';
+import { Dialog } from './dialog';
 import type { RunningStudio } from './studio';
 
 /** Gives the page of the dialog window. */
@@ -15,4 +16,13 @@ export async function chooseInShowcase(studio: RunningStudio, tile: string): Pro
   await page.getByRole('button', { name: tile, exact: true }).first().dblclick();
   await page.getByRole('button', { name: 'Cancel' }).waitFor();
   return page;
+}
+
+/** By its tile in the showcase. Gives its settings window, once that has loaded. */
+export async function addWidget(studio: RunningStudio, tile: string) {
+  await chooseInShowcase(studio, tile);
+  const dialog = await Dialog.find(studio);
+  await dialog.button('Add Source').click();
+  await dialog.page.getByText('Browser Settings').waitFor();
+  return dialog;
 }

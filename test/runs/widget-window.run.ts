@@ -2,9 +2,10 @@ import { WidgetType } from 'services/widgets/widgets-data';
 import { Dialog } from 'test/helpers/dialog';
 import { type PrivateDisplay, startDisplay } from 'test/helpers/display';
 import { answerBox } from 'test/helpers/editor';
+import { openLogin, waitForEditor } from 'test/helpers/login';
 import { Preview } from 'test/helpers/preview';
+import { addWidget } from 'test/helpers/showcase';
 import { RunningStudio } from 'test/helpers/studio';
-import { addWidget, logInForWidgets } from 'test/helpers/widget-window';
 import { type OnlineServices, startOnlineServices } from 'test/stand-ins/online-services';
 import { afterAll, beforeAll, expect, test } from 'vitest';
 
@@ -18,7 +19,6 @@ let studio: RunningStudio;
 let dialog: Dialog;
 let alertBoxId: string;
 
-const shot = async (name: string, id = 'child') => { await new Promise(r => setTimeout(r, 700)); (await import('node:fs')).writeFileSync(`/tmp/editors-${name}.png`, await studio.screenshot(id)); }; // SHOT
 const read = <T>(service: string, member: string) =>
   studio.evaluate<T>('main', `sm.getResource('${service}').${member}`);
 
@@ -55,18 +55,21 @@ beforeAll(async () => {
   [display, online] = await Promise.all([startDisplay(), startOnlineServices()]);
   studio = new RunningStudio({ environment: { ...display.environment, ...online.environment } });
   await Preview.find(studio);
-  await logInForWidgets(studio, online);
+  const main = await openLogin(studio);
+  await main.getByRole('button', { name: 'Log in with Twitch' }).click();
+  await waitForEditor(main);
 });
 afterAll(async () => {
   const { log } = studio;
   await studio.closeAndRemoveData();
   await Promise.all([display.stop(), online.stop()]);
-  (await import('node:fs')).writeFileSync('/tmp/editors-log.txt', log); // SHOT
   expect(log).not.toContain('[error]');
 });
 
 test('an alert box is added and styled; what was not touched stays, and a revert brings all back', async () => {
-  const variationOf = (format: string) => [{ id: 'big', settings: { duration: 9000, text: { format } } }];
+  const variationOf = (format: string) => [
+    { id: 'big', settings: { duration: 9000, text: { format } } },
+  ];
   online.widgets.change('alertbox', { bit_variations: variationOf('Wow!'), unknown: { kept: 1 } });
   const before = online.widgets.settingsOf('alertbox');
   dialog = await addWidget(studio, 'Alert Box');
@@ -78,25 +81,27 @@ test('an alert box is added and styled; what was not touched stays, and a revert
   ]);
 
   await click('Advanced');
-  await click('Browser Settings'); await shot('general'); // SHOT
   // The slider's edit still waits when the box is ticked.
   await slider('Alert Moderation delay').press('ArrowRight');
   await click('Use unlimited delay');
   await click('Donation');
-  await shot('donation'); // SHOT
   await click('Font Settings');
   await dialog.type('Text Color', '#ff0080');
   await click('Cheer (Bits)');
   await slider('Sound Volume').press('ArrowRight');
   await dialog.field('Raid').click();
   await click('Follow');
-  const changes = { moderation_delay: -1, donation_font_color: '#ff0080', bits_sound_volume: 51, raid_enabled: false };
+  const changes = {
+    moderation_delay: -1,
+    donation_font_color: '#ff0080',
+    bits_sound_volume: 51,
+    raid_enabled: false,
+  };
   await holds('alertbox', changes);
   expect(online.widgets.settingsOf('alertbox')).toMatchObject({ ...before, ...changes });
 
   await dialog.button('Play Alert').first().click();
   await expect.poll(() => online.widgets.alerts, patiently).toEqual(['donation']);
-  await shot('played'); // SHOT
   expect(await dialog.button('Follow').getAttribute('aria-current')).toBe('true');
 
   await click('Cheer (Bits)');
@@ -116,18 +121,31 @@ test('the code window saves the chosen alert’s code over the settings as they 
   await toggle('Enable Custom Code');
   const editor = await openCodeWindow(alertBoxId);
   await editor.button('Generate Custom Fields').click();
-  await shot('json', `${alertBoxId}-code_editor`); // SHOT
   await writeCode(editor, 'CSS', 'b { color: red }');
-  await shot('css', `${alertBoxId}-code_editor`); // SHOT
   online.widgets.change('alertbox', { raid_sound_volume: 7 });
   await editor.button('Save').click();
-  await holds('alertbox', { follow_custom_css: 'b { color: red }', follow_custom_html_enabled: true, follow_alert_duration: 8000, raid_sound_volume: 7 });
+  await holds('alertbox', {
+    follow_custom_css: 'b { color: red }',
+    follow_custom_html_enabled: true,
+    follow_alert_duration: 8000,
+    raid_sound_volume: 7,
+  });
 
   await click('Custom Fields');
-  await shot('fields'); // SHOT
   await slider('Slider Example').press('ArrowRight');
   await click('Merch');
-  await holds('alertbox', { follow_custom_json: { customField2: { value: 104, max: 200 } }, merch_custom_json: null });
+  await holds('alertbox', {
+    follow_custom_json: { customField2: { value: 104, max: 200 } },
+    merch_custom_json: null,
+  });
+
+  await writeCode(editor, 'JS', 'start();');
+  await editor.button('Save').click();
+  await holds('alertbox', {
+    follow_custom_js: 'start();',
+    follow_custom_json: { customField2: { value: 104 } },
+  });
+  await editor.button('Revert Changes').waitFor({ state: 'hidden' });
 
   await writeCode(editor, 'Custom Fields', '{"one": ');
   await editor.button('Save').click();
@@ -135,7 +153,18 @@ test('the code window saves the chosen alert’s code over the settings as they 
   const fields = { one: { label: 'One', type: 'textfield', value: 'a' } };
   await writeCode(editor, 'Custom Fields', JSON.stringify(fields));
   await editor.button('Save').click();
-  await expect.poll(() => online.widgets.settingsOf('alertbox').follow_custom_json, patiently).toEqual(fields);
+  await expect
+    .poll(() => online.widgets.settingsOf('alertbox').follow_custom_json, patiently)
+    .toEqual(fields);
+  // The settings window has loaded anew when it shows the field.
+  await click('Follow');
+  await expect
+    .poll(async () => {
+      if (await dialog.page.getByRole('button', { name: 'Custom Fields', expanded: false }).count())
+        await click('Custom Fields');
+      return dialog.field('One').count();
+    }, patiently)
+    .toBe(1);
   await read('WindowsService', 'actions.return.closeAllOneOffs()');
 });
 
@@ -149,20 +178,20 @@ test('closing sends the edit that waits, and takes the preview away', async () =
   await dialog.close();
   await holds('alertbox', { alert_delay: 3000 });
   await expect.poll(readPreviews, patiently).toEqual([]);
-  expect(await read('SourcesService', `views.getSource('${alertBoxId}').getSettings().width`)).toBe(640);
+  expect(await read('SourcesService', `views.getSource('${alertBoxId}').getSettings().width`)).toBe(
+    640,
+  );
 });
 
 test('a failed load offers to retry; a failed save is told, also after the window has closed', async () => {
   const endTrouble = online.fail(`GET ${api}/alertbox`, { body: { settings: null } });
   await show(alertBoxId);
   await dialog.page.getByText('Failed to load settings').waitFor();
-  await shot('failed'); // SHOT
   endTrouble();
   await dialog.button('Retry').click();
 
   online.fail(`POST ${api}/alertbox`, 500, 2);
   await dialog.field('Raid').click();
-  await shot('refused'); // SHOT
   await answerBox(dialog.page, failure, 'Reload');
   await expect.poll(() => dialog.field('Raid').isChecked(), patiently).toBe(true);
 
@@ -175,49 +204,76 @@ test('a failed load offers to retry; a failed save is told, also after the windo
   await answerBox(await studio.page('main'), failure, 'OK');
 });
 
-const kinds: [kind: keyof typeof WidgetType, path: string, edit: (sourceId: string) => Promise<unknown>, changes: object][] = [
-  ['ChatBox', 'chatbox', async () => {
+const kinds: [
+  kind: keyof typeof WidgetType,
+  path: string,
+  edit: (sourceId: string) => Promise<unknown>,
+  changes: object,
+][] = [
+  [
+    'ChatBox',
+    'chatbox',
+    async () => {
       await slider('Chat Delay').press('ArrowRight');
       await click('Show Twitch Prime Badges');
-    }, { message_show_delay: 1000, message_hide_delay: 60_000, show_premium_icons: true }],
-  ['DonationTicker', 'ticker', () => slider('Font Size').press('ArrowRight'), { font_size: 33, font_weight: 400 }],
-  ['EmoteWall', 'emote-wall', async () => {
+      // Only the newer API has it, which a build for developers uses.
+      await toggle('Chat Notifications');
+    },
+    {
+      message_show_delay: 1000,
+      message_hide_delay: 60_000,
+      show_premium_icons: true,
+      alert_enabled: true,
+    },
+  ],
+  [
+    'DonationTicker',
+    'ticker',
+    () => slider('Font Size').press('ArrowRight'),
+    { font_size: 33, font_weight: 400 },
+  ],
+  [
+    'EmoteWall',
+    'emote-wall',
+    async () => {
       await toggle('Combo Required');
       await slider('Combo Timeframe').press('ArrowRight');
-    }, { combo_required: true, combo_timeframe: 11_000 }],
+    },
+    { combo_required: true, combo_timeframe: 11_000 },
+  ],
   ['ViewerCount', 'viewercount', () => click('Trovo Viewers'), { trovo: false, twitch: true }],
-  ['GameWidget', 'game-widget', async () => {
+  [
+    'GameWidget',
+    'game-widget',
+    async () => {
       await dialog.choose('Current Game', 'Chat Word');
       await click('Game Settings');
       await dialog.type('Correct Character', '#123456');
-    }, {
+    },
+    {
       current_game: 'chat-word',
       game_options: {
         'chat-word': { character_correct_color: '#123456', character_wrong_color: '#ffffff' },
         'tic-tac-toe': { chat_marker: 'X' },
       },
-    }],
-  ['CustomWidget', 'customwidget', async sourceId => {
+    },
+  ],
+  [
+    'CustomWidget',
+    'customwidget',
+    async sourceId => {
       await click('Custom Code');
       const editor = await openCodeWindow(sourceId);
       await writeCode(editor, 'JS', 'start();');
       await editor.button('Save').click();
-    }, { custom_js: 'start();', custom_html: '<div id="widget"></div>' }],
+    },
+    { custom_js: 'start();', custom_html: '<div id="widget"></div>' },
+  ],
 ];
 
 test.each(kinds)('a change in the window of %s is stored', async (kind, path, edit, changes) => {
   const sourceId = await open(WidgetType[kind]);
   await edit(sourceId);
   await holds(path, changes);
-  await shot(kind); // SHOT
   await dialog.close();
-});
-
-test('the chat box on the newer API has one switch more, and its own way to save', async () => {
-  online.account.features.push('core--widgets-v2--chat-box');
-  await read('IncrementalRolloutService', 'actions.return.fetchAvailableFeatures()');
-  await open(WidgetType.ChatBox);
-  await toggle('Chat Notifications');
-  await holds('chatbox', { alert_enabled: true, message_hide_delay: 60_000 });
-  expect(online.requestsTo('PUT /api/v5/widgets/desktop/chat-box')).toHaveLength(1);
 });

@@ -1,6 +1,7 @@
 import { WidgetType } from 'services/widgets/widgets-data';
 import { getStartRecord } from 'shell/client/ipc';
 import { getDefined } from 'util/defined';
+import { getChangedParams } from 'util/records';
 import { Services } from 'views/services';
 import { injectChild, injectState, injectWatch, useModule } from 'views/store';
 import {
@@ -42,6 +43,9 @@ export class CodeEditorModule {
   /** The kind's own, which knows the units that its settings are saved in. */
   readonly widgetModule;
 
+  /** What the texts were when they were last loaded or saved. */
+  private untouched = this.state.customCode;
+
   constructor(readonly widgetParams: WidgetModuleParams) {
     const { type } = Services.WidgetsService.state.widgetSources[widgetParams.sourceId];
     const { Module } = getDefined(widgetKinds[WidgetType[type] as keyof typeof WidgetType]);
@@ -69,7 +73,12 @@ export class CodeEditorModule {
     this.state.setIsSaving(true);
     try {
       widgetModule.setData(await widgetModule.fetchData());
-      await widgetModule.updateCustomCode({ ...customCode, custom_json });
+      // The settings window may have changed the others, such as the value of a custom field.
+      const { custom_json: fieldsText, ...code } = getChangedParams(this.untouched, customCode);
+      await widgetModule.updateCustomCode(
+        fieldsText === undefined ? code : { ...code, custom_json },
+      );
+      this.untouched = customCode;
       if (this.state.customCode === customCode) this.disableSave();
       // Until the settings window has reloaded, its next save would bring the old code back.
       Services.WidgetsService.actions.invalidateSettingsWindow();
@@ -96,11 +105,8 @@ export class CodeEditorModule {
 
   reset() {
     const { isLoading, customCode } = this.widgetModule;
-    this.state.update({
-      isLoading,
-      canSave: false,
-      customCode: { ...customCode, custom_json: writeCustomFields(customCode?.custom_json) },
-    });
+    this.untouched = { ...customCode, custom_json: writeCustomFields(customCode?.custom_json) };
+    this.state.update({ isLoading, canSave: false, customCode: this.untouched });
   }
 
   selectTab(key: CodeKind) {

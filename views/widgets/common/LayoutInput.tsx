@@ -3,6 +3,7 @@ import { $i } from 'services/utils/media';
 import { useRealmObject } from 'views/hooks/use-realm-object';
 import { Services } from 'views/services';
 import { CardInput, type InputProps } from 'views/shared/inputs';
+import styles from './common.module.css';
 
 /** Where an alert's text stands to its picture. */
 export function LayoutInput(props: InputProps<string>) {
@@ -17,5 +18,5 @@ export function LayoutInput(props: InputProps<string>) {
     card('banner', 'over', $t('Text over the image')),
     card('side', 'side', $t('Text beside the image')),
   ];
-  return <CardInput {...props} options={options} />;
+  return <CardInput {...props} className={styles.layouts} options={options} />;
 }

@@ -1,6 +1,6 @@
+import { sleep } from 'util/time';
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';
 import { afterPause, atOnceThenEveryPause, type Pace, SaveQueue } from './save-queue';
-import { sleep } from 'util/time';
 
 beforeEach(() => void vi.useFakeTimers());
 afterEach(async () => {
