@@ -18,23 +18,30 @@ const script = `
   const handOn = async (id, reader) => {
     let bytes = '';
     let head;
+    let samples = new Float32Array(0);
+    let side = samples;
     for (let count = 1, silent = silentPiecesSent; ; count++) {
       const { value: piece, done } = await reader.read();
       if (done) return;
-      head ??= [id, piece.sampleRate, Date.now() - performance.now() + piece.timestamp / 1000];
-      const side = new Float32Array(piece.numberOfFrames);
-      const samples = new Float32Array(side.length * 2);
-      for (const channel of [0, 1]) {
+      const length = piece.numberOfFrames;
+      // Most pages are silent all day: a piece must cost little, so nothing is made anew for it.
+      if (side.length !== length) {
+        side = new Float32Array(length);
+        samples = new Float32Array(length * 2);
+      }
+      silent++;
+      for (let channel = 0; channel < 2; channel++) {
         const planeIndex = Math.min(channel, piece.numberOfChannels - 1);
         piece.copyTo(side, { planeIndex, format: 'f32-planar' });
-        for (let at = 0; at < side.length; at++) samples[at * 2 + channel] = side[at];
+        for (let at = 0; at < length; at++) {
+          samples[at * 2 + channel] = side[at];
+          if (side[at] !== 0) silent = 0;
+        }
       }
+      const isSent = silent <= silentPiecesSent || bytes;
+      if (isSent) head ??= [id, piece.sampleRate, Date.now() - performance.now() + piece.timestamp / 1000];
       piece.close();
-      silent = samples.some(sample => sample !== 0) ? 0 : silent + 1;
-      if (silent > silentPiecesSent && !bytes) {
-        head = undefined;
-        continue;
-      }
+      if (!isSent) continue;
       bytes += String.fromCharCode.apply(null, new Uint8Array(samples.buffer));
       if (count % piecesAtOnce) continue;
       deliver([...head, btoa(bytes)].join(' '));
