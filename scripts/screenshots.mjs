@@ -4,6 +4,7 @@ import { mkdirSync } from 'node:fs';
 import { join } from 'node:path';
 import { setTimeout as sleep } from 'node:timers/promises';
 import { fileURLToPath } from 'node:url';
+import dayjs from 'dayjs';
 import { build } from './build.mjs';
 import { setUp } from './setup.mjs';
 
@@ -176,6 +177,26 @@ async function takeGoingLive(online) {
   await window.dialog.closed();
 }
 
+async function takeCalendar(online) {
+  const at = (days, hour) => dayjs().add(days, 'day').hour(hour).startOf('hour');
+  for (const [title, start, lifeCycleStatus] of [
+    ['Openings for beginners', at(-7, 21), 'complete'],
+    ['Blitz with viewers', at(-4, 19), 'complete'],
+    ['Endgames', at(3, 20), 'created'],
+  ]) {
+    const snippet = { title, scheduledStartTime: start.toISOString() };
+    online.youtube.addBroadcast({ snippet, status: { lifeCycleStatus } });
+  }
+  online.facebook.addLiveVideo('me', {
+    title: 'Painting with oil',
+    event_params: { start_time: at(3, 15).unix(), status: 'SCHEDULED_UNPUBLISHED' },
+  });
+  await call('NavigationService', 'navigate', 'StreamScheduler');
+  await (await studio.page('main')).getByTitle('Painting with oil').waitFor();
+  await takePicture('main', 'calendar');
+  await call('NavigationService', 'navigate', 'Studio');
+}
+
 async function takeWidgetWindow(online) {
   await logInEverywhere(studio, online);
   online.widgets.change('alertbox', { donation_alert_duration: 30_000 });
@@ -202,7 +223,10 @@ async function withStudio(hosts, take) {
 const online = await startOnlineServices({ withIngests: true });
 try {
   await withStudio({}, takeEditor);
-  await withStudio(online.environment, () => takeGoingLive(online));
+  await withStudio(online.environment, async () => {
+    await takeGoingLive(online);
+    await takeCalendar(online);
+  });
   await withStudio(online.environment, () => takeWidgetWindow(online));
 } finally {
   await Promise.all([display.stop(), sound.stop(), online.stop()]);

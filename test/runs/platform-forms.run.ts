@@ -90,6 +90,13 @@ test('the broadcast and the video that were chosen last fill their forms', async
   await expect.poll(() => titleOf('facebook'), patiently).toBe('Painting');
 });
 
+test('what was changed of a broadcast outlasts the switch of another platform', async () => {
+  await dialog.choose('Privacy', 'Private');
+  await window.toggle('Trovo');
+  await dialog.field('Trovo Category').waitFor();
+  await form('youtube').getByText('Last choice (').waitFor();
+});
+
 test('the platforms get what the forms show', async () => {
   const { server, key } = online.ingests.handOut('tiktok');
   await dialog.field('TikTok Server URL').fill(server);
@@ -109,4 +116,5 @@ test('the platforms get what the forms show', async () => {
     ['Slow answer', 'created'],
     ['Last choice', 'ready'],
   ]);
+  expect(broadcasts[1].status!.privacyStatus).toBe('private');
 }, 120_000);

@@ -137,10 +137,14 @@ test('a broadcast from the calendar goes live on both canvases, and the vertical
   expect(scheduled.snippet!.scheduledStartTime).toBe(start.toISOString());
   expect(await findEvent('Chess night').textContent()).toMatch(/^09:05pm/);
 
+  await call('DualOutputService', 'setDualOutputMode', false, true);
   await findEvent('Chess night').click();
   await press('Go Live');
   const window = new GoLiveWindow(await Dialog.find(studio));
   await window.loaded();
+  // The switch opens the window anew, which keeps the broadcast and what was typed.
+  await window.dialog.type('Title', 'Blitz night');
+  await window.page.getByText('Enable Dual Output').click();
   await window.card('YouTube').getByText('Both').click();
   await window.page.getByRole('switch', { name: 'Record Stream in' }).click();
   await window.page.getByTitle('Vertical', { exact: true }).click();
@@ -149,8 +153,8 @@ test('a broadcast from the calendar goes live on both canvases, and the vertical
 
   const broadcasts = [...online.youtube.broadcasts.values()];
   expect(broadcasts.map(({ snippet }) => snippet!.title)).toEqual([
-    'Chess night',
-    'Chess night (Portrait)',
+    'Blitz night',
+    'Blitz night (Portrait)',
   ]);
   expect(online.youtube.videos.get(scheduled.id!)!.snippet!.categoryId).toBe('27');
   const films = await Promise.all(

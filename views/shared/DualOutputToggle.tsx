@@ -15,6 +15,8 @@ interface DualOutputToggleProps {
   value?: boolean;
   /** In place of switching the mode. */
   onChange?: (value: boolean) => void;
+  /** Just before it asks for the other mode. */
+  onSwitch?: () => void;
   disabled?: boolean;
   /** Of the explanation. */
   placement?: TooltipProps['placement'];
@@ -26,7 +28,7 @@ interface DualOutputToggleProps {
 const offerToDisable = (title: string, content: string) =>
   confirmAsync({ title, content, closable: true, okText: $t('Disable'), cancelText: $t('Close') });
 
-async function switchDualOutput() {
+async function switchDualOutput(onSwitch?: () => void) {
   const { DualOutputService, StreamingService, TransitionsService } = Services;
   if (TransitionsService.views.studioMode) {
     const agreed = await offerToDisable(
@@ -46,6 +48,7 @@ async function switchDualOutput() {
     if (agreed) StreamingService.actions.setSelectiveRecording(false);
   } else {
     const turnsOn = !DualOutputService.views.dualOutputMode;
+    onSwitch?.();
     DualOutputService.actions.setDualOutputModeIfPossible(turnsOn, true, true);
     if (turnsOn) recordDualOutputUse('GoLiveWindow');
   }
@@ -63,7 +66,7 @@ export function DualOutputToggle({ placement = 'bottom', ...props }: DualOutputT
         name="dual-output-checkbox"
         label={isOn ? $t('Disable Dual Output') : $t('Enable Dual Output')}
         value={props.value ?? isOn}
-        onChange={props.onChange ?? switchDualOutput}
+        onChange={props.onChange ?? (() => switchDualOutput(props.onSwitch))}
         disabled={props.disabled}
         uncontrolled={false}
       />

@@ -26,7 +26,11 @@ function DestinationsColumn() {
   return (
     <div className={styles.leftColumn}>
       <Scrollable className={styles.destinations}>
-        <DualOutputToggle className={styles.dualOutputToggle} lightShadow />
+        <DualOutputToggle
+          className={styles.dualOutputToggle}
+          onSwitch={settings.handOver}
+          lightShadow
+        />
         <DestinationSwitchers />
         {canAddDestinations && <AddDestinationButton />}
       </Scrollable>

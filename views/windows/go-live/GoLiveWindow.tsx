@@ -13,7 +13,7 @@ import { GoLiveSettings } from './GoLiveSettings';
 import { useGoLiveSettings, useGoLiveSettingsRoot } from './go-live-settings-module';
 import { RecordingSwitcher } from './RecordingSwitcher';
 
-async function offerSingleOutput(display: string) {
+async function offerSingleOutput(display: string, onSwitch: () => void) {
   const message = $t(
     'All platforms are currently assigned to the <display></display> display. To use Dual Output you must stream to one horizontal and one vertical platform. Do you want to go live in single output mode with the Horizontal display?',
   );
@@ -24,7 +24,9 @@ async function offerSingleOutput(display: string) {
     okText: $t('Confirm'),
     cancelText: $t('Close'),
   });
-  if (agreed) Services.DualOutputService.actions.setDualOutputModeIfPossible(false, true, true);
+  if (!agreed) return;
+  onSwitch();
+  Services.DualOutputService.actions.setDualOutputModeIfPossible(false, true, true);
 }
 
 function ConfirmButton() {
@@ -40,7 +42,8 @@ function ConfirmButton() {
     if (!settings.isDualOutputMode || settings.getCanStreamDualOutput()) void settings.goLive();
     else {
       const horizontalHasTargets = settings.horizontalStream.length > 0;
-      void offerSingleOutput(horizontalHasTargets ? $t('Horizontal') : $t('Vertical'));
+      const display = horizontalHasTargets ? $t('Horizontal') : $t('Vertical');
+      void offerSingleOutput(display, settings.handOver);
     }
   }, [isConfirmed, isLoading, error, settings]);
 

@@ -67,6 +67,7 @@ function PlatformSection({ platform }: { platform: PlatformName }) {
         layoutMode={hasCommonFields ? sharedLayout : 'singlePlatform'}
         enabledPlatformsCount={settings.enabledPlatforms.length}
         isUpdateMode={settings.isUpdateMode}
+        memory={settings.formMemory}
       />
     </Section>
   );

@@ -75,8 +75,13 @@ export function PlatformRequestError(props: ErrorProps & PlatformProps & { messa
     return <RemergeError platform={platform} />;
   }
   const platformName = settings.getPlatformDisplayName(platform);
-  const justGoLive = () =>
-    settings.isStreaming ? closeWindow() : Services.StreamingService.actions.goLive();
+
+  function justGoLive() {
+    if (settings.isStreaming) return closeWindow();
+    settings.clicks.apply();
+    Services.StreamingService.actions.goLive();
+  }
+
   return (
     <MessageLayout
       error={error}

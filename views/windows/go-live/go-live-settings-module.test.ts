@@ -56,6 +56,17 @@ test('what was entered outlasts the answers of the platforms, and reaches one th
   expect(settings.tweetText).toMatch(/^Ours /);
 });
 
+test('a platform without descriptions never brings an earlier one back', async () => {
+  const { settings, switchTo } = await openWindow();
+  await switchTo('twitch', 'youtube');
+  for (const description of ['First', 'Second', '']) {
+    settings.updateCommonFields({ description });
+    settings.updatePlatform('twitch', { game: 'Chess' });
+    expect(settings.commonFields.description).toBe(description);
+    expect(settings.platforms.youtube?.description).toBe(description);
+  }
+});
+
 test('the title of the only platform becomes that of all', async () => {
   const { settings, switchTo, readTitles } = await openWindow();
   settings.updatePlatform('twitch', { title: 'Typed first' });

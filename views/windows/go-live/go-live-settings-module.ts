@@ -8,16 +8,21 @@ import { isFormValid, useForm } from 'views/shared/inputs/Form';
 import { injectChild, injectState, injectWatch, useModule } from 'views/store';
 import { DestinationClicks } from './destination-clicks';
 import { GoLiveSettingsState, type PlatformPatches } from './go-live-settings-state';
+import type { FormMemory } from './platforms/platform-form';
 
 export type Toasts = Record<
   'info' | 'error' | 'success',
   (text: string, seconds?: number) => unknown
 >;
 
+/** Of the window that has asked for a switch of dual output, which closes it and opens another. */
+let handedOver: { earlier: GoLiveSettingsModule; wasDualOutputMode: boolean } | undefined;
+
 /** What the Go Live window and the Update Stream Info window do with their settings. */
 export class GoLiveSettingsModule {
   state = injectState(GoLiveSettingsState);
   clicks: DestinationClicks = injectChild(DestinationClicks, this);
+  formMemory: FormMemory = {};
 
   private lastPrepopulate = 0;
   private isClosed = false;
@@ -32,7 +37,8 @@ export class GoLiveSettingsModule {
     const options = Services.WindowsService.state.child.queryParams;
     if (options && Object.keys(options).length > 0) {
       this.state.setPrepopulateOptions(options as PlatformPatches);
-    }
+    } else this.takeOver();
+    handedOver = undefined;
     if (this.isUpdateMode) Services.StreamingService.actions.resetError();
     Services.TikTokService.actions.handleApplyPrompt();
     // A stream that stops takes its information along: the window would wait for it for ever.
@@ -63,6 +69,11 @@ export class GoLiveSettingsModule {
       tweetText: state.getTweetText(state.commonFields.title),
       needPrepopulate: false,
     });
+  }
+
+  /** Else the stream would lose its title, and miss the broadcast that was scheduled. */
+  handOver() {
+    handedOver = { earlier: this, wasDualOutputMode: this.state.isDualOutputMode };
   }
 
   save(settings: GoLiveSettingsRecord = this.state.record) {
@@ -146,6 +157,13 @@ export class GoLiveSettingsModule {
     this.toasts.success($t('Successfully updated'));
     // After a second try without a stream, nothing else leads back to the settings.
     if (this.state.lifecycle === 'runChecklist') await this.prepopulate();
+  }
+
+  private takeOver() {
+    // The switch may have been refused.
+    if (!handedOver || handedOver.wasDualOutputMode === this.state.isDualOutputMode) return;
+    this.state.takeOver(handedOver.earlier.state);
+    this.formMemory = handedOver.earlier.formMemory;
   }
 
   private get hasChecklistToShow() {

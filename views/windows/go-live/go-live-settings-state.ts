@@ -115,6 +115,15 @@ export class GoLiveSettingsState extends StreamInfoView<GoLiveWindowRecord> {
     this.updateSettings({ platforms });
   }
 
+  /** What the user has entered in an earlier window. The displays are those of the new mode. */
+  takeOver(earlier: GoLiveSettingsState) {
+    const { prepopulateOptions, advancedMode } = earlier.state;
+    Object.assign(this.state, { prepopulateOptions, advancedMode });
+    this.commonEdits = earlier.commonEdits;
+    this.edits = earlier.edits;
+    for (const edits of Object.values(this.edits)) delete edits.display;
+  }
+
   switchPlatforms(enabledPlatforms: PlatformName[]) {
     for (const platform of this.linkedPlatforms) {
       this.updatePlatform(platform, { enabled: enabledPlatforms.includes(platform) });

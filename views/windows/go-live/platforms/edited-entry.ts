@@ -24,7 +24,10 @@ export class EditedEntry<Entry extends object> {
     onChange(value);
   };
 
-  /** Takes over fields from a platform, but none that were edited meanwhile. A later call ends it. */
+  /**
+   * Takes over fields from a platform, but none that were edited meanwhile. A later call ends it.
+   * Tells whether it came to that.
+   */
   async fill(answer: Promise<Partial<Entry>>, onFailure: (failure: unknown) => void) {
     const own = ++this.fills;
     const before = this.value;
@@ -32,9 +35,12 @@ export class EditedEntry<Entry extends object> {
       const fields = Object.entries(await answer).filter(([name]) =>
         isDeepEqual(before[name as keyof Entry], this.value[name as keyof Entry]),
       );
-      if (own === this.fills) this.update(Object.fromEntries(fields) as Partial<Entry>);
+      if (own !== this.fills) return false;
+      this.update(Object.fromEntries(fields) as Partial<Entry>);
+      return true;
     } catch (failure) {
       if (own === this.fills) onFailure(failure);
+      return false;
     }
   }
 

@@ -8,6 +8,12 @@ export interface EntryProps<Entry> {
   onChange(entry: Entry): void;
 }
 
+/** Outlasts the forms, which are drawn anew after each switch of a platform. */
+export interface FormMemory {
+  /** The broadcast whose settings the entry has taken over. */
+  filledBroadcastId?: string;
+}
+
 /** What the form of every platform takes. */
 export interface PlatformFormProps<Entry = PlatformGoLiveSettings> extends EntryProps<Entry> {
   layoutMode?: LayoutMode;
@@ -15,4 +21,5 @@ export interface PlatformFormProps<Entry = PlatformGoLiveSettings> extends Entry
   /** The stream runs, or the event exists. */
   isUpdateMode?: boolean;
   isScheduleMode?: boolean;
+  memory?: FormMemory;
 }

@@ -24,7 +24,7 @@ const largestThumbnail = 2 * 1024 * 1024;
 
 export const YoutubeEditStreamInfo = InputComponent((props: PlatformFormProps<YoutubeSettings>) => {
   const { StreamingService, YoutubeService } = Services;
-  const { value, isScheduleMode, isUpdateMode } = props;
+  const { value, isScheduleMode, isUpdateMode, memory } = props;
   const { broadcastId } = value;
   const { message } = App.useApp();
   const { entry, layout } = usePlatformForm('youtube', props);
@@ -37,13 +37,17 @@ export const YoutubeEditStreamInfo = InputComponent((props: PlatformFormProps<Yo
   );
 
   useEffect(() => {
+    // Taking its settings a second time would undo what the user has chosen since.
+    if (broadcastId === memory?.filledBroadcastId) return;
+    if (memory) memory.filledBroadcastId = undefined;
     if (!broadcastId) return;
-    void entry.fill(
-      YoutubeService.actions.return.fetchStartStreamOptionsForBroadcast(broadcastId),
-      () => message.error($t('The settings of this event could not be loaded')),
-    );
+    const answer = YoutubeService.actions.return.fetchStartStreamOptionsForBroadcast(broadcastId);
+    const report = () => message.error($t('The settings of this event could not be loaded'));
+    void entry.fill(answer, report).then(isFilled => {
+      if (isFilled && memory) memory.filledBroadcastId = broadcastId;
+    });
     return entry.cancelFill;
-  }, [broadcastId, entry, message]);
+  }, [broadcastId, entry, memory, message]);
 
   const fieldIsDisabled = (name: keyof YoutubeSettings) =>
     (name === 'selfDeclaredMadeForKids' && !!broadcastId) ||
