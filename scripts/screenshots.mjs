@@ -138,6 +138,7 @@ async function takeEditor() {
   const login = await openLogin(studio);
   await takePicture('main', 'login');
   await login.getByRole('button', { name: 'Skip' }).click();
+  await call('CustomizationService', 'setMediaBackupOptOut', true); // no server would take the files
   await setAccount(studio, 'kick'); // its login asks no server
   const removeFiles = await showExampleScene(studio);
   const preview = await findScene();
