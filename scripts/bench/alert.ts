@@ -9,7 +9,10 @@ import { median } from './studio/median';
 import { watchRedEdge } from './studio/red-edge';
 
 const alerts = 40;
-const duration = 300;
+
+/** A red and a white one by turns. Each stays until the next comes, so that none can be missed. */
+const kinds = ['donation', 'follow'];
+const duration = 300_000;
 
 /** By their paths at the stand-in. The alert box comes last, and so lies on top. */
 const widgets = {
@@ -41,6 +44,7 @@ async function run() {
     online.widgets.change('alertbox', {
       donation_font_color: '#ff0000',
       donation_alert_duration: duration,
+      follow_alert_duration: duration,
     });
     await Preview.find(studio);
     await studio.evaluate('main', prepare);
@@ -57,11 +61,10 @@ async function run() {
       let fired = 0;
       const shown = await timeChange(() => {
         fired = performance.timeOrigin + performance.now();
-        online.widgets.fire('donation');
+        online.widgets.fire(kinds[count % 2]);
       });
       times.push(shown - fired);
-      await timeChange(() => undefined); // it goes
-      await sleep(300 + Math.random() * 33);
+      await sleep(600 + Math.random() * 33);
     }
     const [fastest, slowest] = [Math.min(...times), Math.max(...times)].map(Math.round);
     return {
