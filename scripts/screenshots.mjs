@@ -192,6 +192,7 @@ async function takeCalendar(online) {
     title: 'Painting with oil',
     event_params: { start_time: at(3, 15).unix(), status: 'SCHEDULED_UNPUBLISHED' },
   });
+  await call('CustomizationService', 'setSettings', { livedockCollapsed: true });
   await call('NavigationService', 'navigate', 'StreamScheduler');
   await (await studio.page('main')).getByTitle('Painting with oil').waitFor();
   await takePicture('main', 'calendar');
