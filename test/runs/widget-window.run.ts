@@ -150,6 +150,8 @@ test('the code window saves the chosen alert’s code over the settings as they 
   await writeCode(editor, 'Custom Fields', '{"one": ');
   await editor.button('Save').click();
   await editor.page.getByText('Invalid JSON').waitFor();
+  await editor.page.locator('button.icon-close').click();
+  await answerBox(editor.page, 'Your code is not saved', 'Cancel');
   const fields = { one: { label: 'One', type: 'textfield', value: 'a' } };
   await writeCode(editor, 'Custom Fields', JSON.stringify(fields));
   await editor.button('Save').click();
@@ -165,7 +167,15 @@ test('the code window saves the chosen alert’s code over the settings as they 
       return dialog.field('One').count();
     }, patiently)
     .toBe(1);
-  await read('WindowsService', 'actions.return.closeAllOneOffs()');
+  await editor.button('Save').waitFor({ state: 'hidden' });
+  // The page may be gone before it has answered the click.
+  await editor.page
+    .locator('button.icon-close')
+    .click()
+    .catch(() => {});
+  await expect
+    .poll(async () => Object.keys(await read<object>('WindowsService', 'state')), patiently)
+    .not.toContain(`${alertBoxId}-code_editor`);
 });
 
 test('closing sends the edit that waits, and takes the preview away', async () => {

@@ -5,6 +5,7 @@ import { showMessageBox } from 'services/message-boxes';
 import { getIpc, getStartRecord } from 'shell/client/ipc';
 import { orderWindow } from 'shell/client/window';
 import { isDevelopment } from 'util/build-mode';
+import { mayCloseWindow } from 'views/hooks/use-close-guard';
 import { useRealmObject } from 'views/hooks/use-realm-object';
 import { useStoreState } from 'views/hooks/use-store-state';
 import { Services } from 'views/services';
@@ -43,7 +44,7 @@ async function closeWindow() {
   const isMain = getStartRecord().windowId === 'main';
   const isLive = isMain && Services.StreamingService.views.isStreaming;
   if (isLive && !(await mayExitWhileLive())) return;
-  orderWindow('close');
+  if (await mayCloseWindow()) orderWindow('close');
 }
 
 export default function TitleBar({ windowId, className }: TitleBarProps) {

@@ -1,7 +1,9 @@
 import { App, Button } from 'antd';
 import { $t } from 'services/i18n';
+import { useCloseGuard } from 'views/hooks/use-close-guard';
 import { useOneOffWindowParams } from 'views/hooks/use-window-params';
 import { ModalLayout } from 'views/shared/ModalLayout';
+import { confirmAsync } from 'views/shared/modals';
 import { Tabs } from 'views/shared/Tabs';
 import type { CodeKind } from '../common/custom-code';
 import { Loading } from '../common/Loading';
@@ -12,6 +14,7 @@ import { useCodeEditor } from './code-editor-module';
 function EditorFooter() {
   const { canSave, isSaving, hasValidJson, saveCode, reset, close, widgetModule } = useCodeEditor();
   const { message } = App.useApp();
+  useCloseGuard(async () => !canSave || confirmAsync($t('Your code is not saved. Close anyway?')));
   function save() {
     if (!hasValidJson) void message.error('Invalid JSON');
     else saveCode().catch(() => message.error($t('Something went wrong while applying settings')));
