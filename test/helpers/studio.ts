@@ -71,15 +71,14 @@ export class RunningStudio {
 
   /** The page of the window with that id, once it is there. */
   async page(windowId: string): Promise<Page> {
-    // Each run has its own, also one that follows a restart.
-    if (!this.browser?.isConnected()) this.browser = await this.connect();
-    const { browser } = this;
-    return waitFor(`the page of ${windowId}`, () =>
-      browser
+    return waitFor(`the page of ${windowId}`, async () => {
+      // Each run has its own, also one that follows a restart; the one before may still be ending.
+      if (!this.browser?.isConnected()) this.browser = await this.connect();
+      return this.browser
         .contexts()
         .flatMap(context => context.pages())
-        .find(page => new URL(page.url()).searchParams.get('windowId') === windowId),
-    );
+        .find(page => new URL(page.url()).searchParams.get('windowId') === windowId);
+    });
   }
 
   /** Runs code in a page, where `eval` and all that needs it are switched off. */

@@ -24,8 +24,11 @@ afterEach(() => studio.closeAndRemoveData());
 
 async function start(options: StudioOptions = {}) {
   studio = new RunningStudio({ environment: display.environment, ...options });
-  await waitFor('the frame', () => evaluate('Boolean(document.querySelector("#mainWrapper"))'));
+  await waitForFrame();
 }
+
+const waitForFrame = () =>
+  waitFor('the frame', () => evaluate('Boolean(document.querySelector("#mainWrapper"))'));
 
 const evaluate = (expression: string) => studio.evaluate('main', expression).catch(() => undefined);
 const theme = `sm.getResource('CustomizationService').currentTheme`;
@@ -58,9 +61,11 @@ test('a start while the studio ends opens the next one', async () => {
   await start();
   studio.process.kill('SIGTERM');
   const first = studio;
-  await start({ folder: studio.folder });
+  studio = new RunningStudio({ environment: display.environment, folder: first.folder });
+  // Until then the frame could be that of the first.
   expect(await first.ended).toBe(0);
-}, 90_000);
+  await waitForFrame();
+});
 
 test('a window has no habits of a browser', async () => {
   await start();
