@@ -53,8 +53,13 @@ afterAll(async () => {
 test('tags are split, checked and at most ten', async () => {
   const tags = dialog.field('Twitch Tags');
   await tags.pressSequentially('speed-run ');
-  await sees('Do not include special characters or spaces in your tag');
-  await tags.press('Backspace');
+  const complaint = window.page.getByText(
+    'Do not include special characters or spaces in your tag',
+  );
+  await complaint.waitFor();
+  // Backspace takes a tag away only after a pause in the typing.
+  const deleteLast = () => tags.press('Backspace').then(() => complaint.count());
+  await expect.poll(deleteLast, { interval: 1000 }).toBe(0);
   await tags.pressSequentially('échecs,шахматы 3 4 5 6 7 8 9 10 11 ');
 });
 
