@@ -156,6 +156,9 @@ test('a window is chosen by its tile and stays whole; a game is found by itself'
   await button('Done').click();
   const game = await openProgram('Racer', 0x10c040, { x: 1700, y: 100 });
   game.fillScreen();
+  // The dialog hands the focus to the main window as it closes, which can be after the game came.
+  const player = setInterval(() => game.activate().catch(() => {}), 500);
+  onTestFinished(() => clearInterval(player));
   await preview.shows(700, 500, [0x10, 0xc0, 0x40]);
 });
 
