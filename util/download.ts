@@ -11,20 +11,40 @@ export interface DownloadProgress {
   percent: number;
 }
 
+export interface DownloadOptions {
+  /** The SHA-256 digest that the file must have, in hexadecimal digits. */
+  sha256?: string;
+  signal?: AbortSignal;
+  /** Milliseconds without a byte after which the download fails. */
+  silenceLimit?: number;
+}
+
+export class ChecksumError extends Error {
+  constructor(
+    readonly expected: string,
+    readonly found: string,
+  ) {
+    super('Checksum verification failed');
+  }
+}
+
 /** The file appears whole or not at all; an earlier one stays until then. */
 export async function downloadFile(
   url: string,
   path: string,
   onProgress?: (progress: DownloadProgress) => void,
+  { sha256: expected, signal, silenceLimit }: DownloadOptions = {},
 ): Promise<void> {
-  const response = await sendRequest(url);
+  const response = await sendRequest(url, { signal }, silenceLimit);
   if (!response.ok) throw response;
   const totalBytes = Number(response.headers.get('content-length') ?? 0);
   const unfinished = `${path}.part`;
+  const hash = expected === undefined ? undefined : createHash('sha256');
 
   async function* countBytes(chunks: AsyncIterable<Uint8Array>) {
     let downloadedBytes = 0;
     for await (const chunk of chunks) {
+      hash?.update(chunk);
       yield chunk;
       downloadedBytes += chunk.length;
       if (totalBytes === 0) continue;
@@ -34,7 +54,9 @@ export async function downloadFile(
 
   try {
     const body = (response.body ?? []) as AsyncIterable<Uint8Array>;
-    await pipeline(body, countBytes, createWriteStream(unfinished));
+    await pipeline(body, countBytes, createWriteStream(unfinished), { signal });
+    const found = hash?.digest('hex');
+    if (found !== expected) throw new ChecksumError(expected!, found!);
     await rename(unfinished, path);
   } catch (error) {
     await rm(unfinished, { force: true });
@@ -43,9 +65,25 @@ export async function downloadFile(
   onProgress?.({ totalBytes, downloadedBytes: totalBytes, percent: 1 });
 }
 
-/** The MD5 digest in hexadecimal digits. */
-export async function getChecksum(path: string): Promise<string> {
-  const hash = createHash('md5');
+/** For what will be run: it gets its name only with the right digest, and a missing digest is a wrong one. */
+export function downloadChecked(
+  url: string,
+  path: string,
+  digest: string,
+  options: Omit<DownloadOptions, 'sha256'> & {
+    onProgress?: (progress: DownloadProgress) => void;
+  } = {},
+): Promise<void> {
+  const { onProgress, signal, silenceLimit = 60_000 } = options;
+  return downloadFile(url, path, onProgress, { sha256: String(digest), signal, silenceLimit });
+}
+
+/** The digest in hexadecimal digits. */
+export async function getChecksum(
+  path: string,
+  algorithm: 'md5' | 'sha256' = 'md5',
+): Promise<string> {
+  const hash = createHash(algorithm);
   await pipeline(createReadStream(path), hash);
   return hash.digest('hex');
 }

@@ -1,4 +1,4 @@
-import { createWriteStream } from 'node:fs';
+import { constants, createWriteStream } from 'node:fs';
 import { mkdir, rm, statfs } from 'node:fs/promises';
 import { dirname, join } from 'node:path';
 import { pipeline } from 'node:stream/promises';
@@ -13,12 +13,17 @@ const reserveBytes = 2 ** 28;
  * Unpacks an archive, whoever made it. Nothing gets outside of `dir`: the reader refuses names that lead
  * there, and a link becomes a plain file. After a failure `dir` is gone, unless it was there before.
  */
-export async function extractZip(path: string, { dir }: { dir: string }): Promise<void> {
+export async function extractZip(
+  path: string,
+  { dir, refuseLinks = false }: { dir: string; refuseLinks?: boolean },
+): Promise<void> {
   const archive = await openPromise(path, { autoClose: false });
   let isNew = false;
   try {
     isNew = (await mkdir(dir, { recursive: true })) !== undefined;
     for (const [target, entry] of await listEntries(archive, dir)) {
+      if (refuseLinks && isLink(entry))
+        throw new Error(`${entry.fileName} in the archive is a link`);
       const isFolder = entry.fileName.endsWith('/');
       await mkdir(isFolder ? target : dirname(target), { recursive: true });
       if (isFolder) continue;
@@ -49,6 +54,10 @@ async function listEntries(archive: ZipFile, dir: string): Promise<Map<string, E
     throw new Error('The disk has no room for the archive');
   return entries;
 }
+
+/** The upper half of the attributes is the file's mode. */
+const isLink = (entry: Entry) =>
+  ((entry.externalFileAttributes >>> 16) & constants.S_IFMT) === constants.S_IFLNK;
 
 const compareChecksum = (entry: Entry) =>
   async function* (chunks: AsyncIterable<Buffer>) {

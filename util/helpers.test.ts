@@ -4,7 +4,7 @@ import type { AddressInfo } from 'node:net';
 import { join } from 'node:path';
 import { makeFolder } from 'test/helpers/folder';
 import { afterEach, expect, test, vi } from 'vitest';
-import { type DownloadProgress, downloadFile, getChecksum } from './download';
+import { type DownloadProgress, downloadChecked, downloadFile, getChecksum } from './download';
 import { lazyModule } from './lazy-module';
 import { Mutex } from './mutex';
 import { pmap } from './pmap';
@@ -143,4 +143,28 @@ test('a download that breaks off leaves the earlier file', async () => {
   expect(progress.at(-1)).toEqual({ totalBytes: 8, downloadedBytes: 8, percent: 1 });
   expect(await readdir(folder)).toEqual(['list.json']);
   expect(await getChecksum(file)).toBe('f39092e2b663fef60bc0097fe914066e');
+});
+
+test.each([
+  { fault: 'a wrong digest', digest: 'ab', error: 'Checksum verification failed' },
+  { fault: 'no digest', digest: undefined, error: 'Checksum verification failed' },
+  { fault: 'a silent server', stalls: true, silenceLimit: 200, error: 'silent' },
+  { fault: 'a cancel', stalls: true, cancels: true, error: 'aborted' },
+])('a checked download with $fault leaves only the earlier file', async fault => {
+  const folder = makeFolder();
+  const file = join(folder, 'program');
+  await writeFile(file, 'old');
+  const url = await serve((_request, response) => {
+    response.writeHead(200, { 'content-length': 8 });
+    response.write(fault.stalls ? 'new' : 'new text');
+  });
+  const cancel = new AbortController();
+  const download = downloadChecked(url, file, fault.digest as string, {
+    silenceLimit: fault.silenceLimit,
+    signal: cancel.signal,
+    onProgress: () => fault.cancels && cancel.abort(),
+  });
+  await expect(download).rejects.toThrow(fault.error);
+  expect(await readdir(folder)).toEqual(['program']);
+  expect(await readFile(file, 'utf8')).toBe('old');
 });
