@@ -34,6 +34,7 @@ export { HostsService, UrlService } from 'services/hosts';
 export { Hotkey, HotkeysService } from 'services/hotkeys';
 export { I18nService } from 'services/i18n';
 export { IncrementalRolloutService } from 'services/incremental-rollout';
+export { SharedStorageService } from 'services/integrations/shared-storage';
 export { TwitterService } from 'services/integrations/twitter';
 export { KeyListenerService } from 'services/key-listener';
 export { LayoutService } from 'services/layout';

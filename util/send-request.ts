@@ -46,7 +46,7 @@ export async function sendRequest(
   const signal = ownSignal ? AbortSignal.any([ownSignal, silence.signal]) : silence.signal;
   const response = await awaitProgress(
     fetch(request, { ...init, signal }),
-    limit + sizeOf(init.body) / slowestUpload,
+    limit + (sizeOf(init.body) || announcedSize(init)) / slowestUpload,
   );
   return watchBody(response, awaitProgress);
 }
@@ -74,6 +74,9 @@ function watchBody(response: Response, awaitProgress: <T>(progress: Promise<T>) 
     redirected: { value: redirected },
   });
 }
+
+const announcedSize = ({ headers }: RequestInit) =>
+  Number(new Headers(headers).get('Content-Length'));
 
 function sizeOf(body: RequestInit['body']): number {
   if (!body) return 0;

@@ -19,10 +19,14 @@ export class ResourceRefusal extends Error {}
 const refusedServices = new Set([
   'FileManagerService',
   'MediaGalleryService',
+  'SharedStorageService',
   'InternalApiService',
   'IpcServerService',
   'ExternalApiService',
 ]);
+
+/** Members of other services that would send away any file that they are given. */
+const refusedMembers = new Set(['uploadToStorage', 'uploadToYoutube', 'uploadRecording']);
 
 /** They belong to the machinery of services and objects, not to what one offers. */
 export const isHiddenMember = (name: string) =>
@@ -66,6 +70,7 @@ export abstract class GuardedApi extends RpcApi {
   }
 
   protected override getMember(resource: Resource, name: string): unknown {
+    if (refusedMembers.has(name)) throw new ResourceRefusal(name);
     // A list with one name in it would be read as that name.
     return typeof name !== 'string' || isHiddenMember(name) ? undefined : resource[name];
   }

@@ -20,6 +20,10 @@ const makerHosts = {
   identity: 'id.quillmarch.example',
   /** Never asked: an address that contains it is the maker's, and no custom destination. */
   webDomain: 'quillmarch.example',
+  /** The editors on the web that open uploaded videos. */
+  vandle: 'vandle.quillmarch.example',
+  brisko: 'brisko.quillmarch.example',
+  carvel: 'carvel.quillmarch.example',
   helpCenter: 'help.quillmarch.example',
   /** Leads to the invitation into the users' chat. */
   communityChat: 'community.quillmarch.example',

@@ -2,6 +2,7 @@ import type { JsonrpcService } from 'services/api/jsonrpc';
 import { RunInLoadingMode } from 'services/app/run-in-loading-mode';
 import { InitAfter, Inject, mutation, PersistentStatefulService, ViewHandler } from 'services/core';
 import { $t, type I18nService } from 'services/i18n';
+import type { SharedStorageService } from 'services/integrations/shared-storage';
 import type { NavigationService } from 'services/navigation';
 import type { NotificationsService } from 'services/notifications';
 import { ENotificationType } from 'services/notifications/records';
@@ -25,6 +26,11 @@ export interface UploadInfo {
   uploadedBytes?: number;
   totalBytes?: number;
   error?: string;
+}
+
+interface Upload {
+  cancel(): void;
+  complete: Promise<{ id?: string } | undefined>;
 }
 
 interface RecordingModeState {
@@ -79,11 +85,12 @@ export class RecordingModeService extends PersistentStatefulService<RecordingMod
   @Inject() private jsonrpcService!: JsonrpcService;
   @Inject() private navigationService!: NavigationService;
   @Inject() private notificationsService!: NotificationsService;
+  @Inject() private sharedStorageService!: SharedStorageService;
   @Inject() private usageStatisticsService!: UsageStatisticsService;
   @Inject() private youtubeService!: YoutubeService;
 
   private setup = new FirstTimeSetup();
-  private cancelRunningUpload?: () => void;
+  private runningUpload?: AbortController;
 
   override get views() {
     return new RecordingModeViews(this.state);
@@ -152,34 +159,84 @@ export class RecordingModeService extends PersistentStatefulService<RecordingMod
 
   /** As a private video. Gives its id; nothing when the upload has failed or was cancelled. */
   async uploadToYoutube(filename: string): Promise<string | undefined> {
-    const record = (event: object) =>
-      this.usageStatisticsService.recordAnalyticsEvent('RecordingHistory', event);
-    this.SET_UPLOAD_INFO({ uploading: true });
-    try {
-      const { cancel, complete } = this.youtubeService.uploader.uploadVideo(
+    const id = await this.uploadRecording('YouTube', () =>
+      this.youtubeService.uploader.uploadVideo(
         filename,
         { title: filename, description: '', privacyStatus: 'private' },
         progress => this.SET_UPLOAD_INFO(progress),
+      ),
+    );
+    this.recordEvent(
+      id ? { type: 'UploadYouTubeSuccess', privacy: 'private' } : { type: 'UploadYouTubeError' },
+    );
+    return id;
+  }
+
+  /** For that editing product. Gives the id of the share; nothing when the upload has failed or was cancelled. */
+  async uploadToStorage(filename: string, platform: string): Promise<string | undefined> {
+    let fileSize: number | undefined;
+    const record = (type: string) => this.recordEvent({ type, fileSize, platform });
+    const id = await this.uploadRecording('the storage', async () => {
+      const { cancel, complete, size } = await this.sharedStorageService.uploadFile(
+        filename,
+        progress => this.SET_UPLOAD_INFO(progress),
+        error => this.SET_UPLOAD_INFO({ error: String(error) }),
+        platform,
       );
-      this.cancelRunningUpload = cancel;
-      const { id } = await complete;
-      record({ type: 'UploadYouTubeSuccess', privacy: 'private' });
-      return id;
+      fileSize = size;
+      record('UploadStorageBegin');
+      return {
+        complete,
+        cancel() {
+          record('UploadStorageCancel');
+          void cancel();
+        },
+      };
+    });
+    record(id ? 'UploadStorageSuccess' : 'UploadStorageError');
+    return id;
+  }
+
+  cancelUpload() {
+    this.runningUpload?.abort();
+  }
+
+  private async uploadRecording(target: string, start: () => Upload | Promise<Upload>) {
+    if (this.runningUpload) {
+      this.warn($t('Upload already in progress'));
+      return undefined;
+    }
+    this.runningUpload = new AbortController();
+    const { signal } = this.runningUpload;
+    this.SET_UPLOAD_INFO({ uploading: true });
+    try {
+      const { cancel, complete } = await start();
+      if (signal.aborted) cancel();
+      else signal.addEventListener('abort', () => cancel());
+      return (await complete)?.id;
     } catch (failure) {
       logFeatureError(
         'recording-history',
-        `A recording was not uploaded to YouTube: ${describeFailure(failure)}`,
+        `A recording was not uploaded to ${target}: ${describeFailure(failure)}`,
       );
-      record({ type: 'UploadYouTubeError' });
+      // Said from here: the page may have been left, and `error` is gone before a window sees it.
+      const { error } = this.state.uploadInfo;
+      const isReadable = error && !/TypeError|\[object /.test(error);
+      if (!signal.aborted)
+        this.warn(isReadable ? error : $t('The recording could not be uploaded'));
       return undefined;
     } finally {
-      this.cancelRunningUpload = undefined;
+      this.runningUpload = undefined;
       this.CLEAR_UPLOAD_INFO();
     }
   }
 
-  cancelUpload() {
-    this.cancelRunningUpload?.();
+  private warn(message: string) {
+    this.notificationsService.push({ type: ENotificationType.WARNING, message, lifeTime: 5000 });
+  }
+
+  private recordEvent(event: object) {
+    this.usageStatisticsService.recordAnalyticsEvent('RecordingHistory', event);
   }
 
   @mutation()

@@ -15,6 +15,7 @@ import { Media } from './maker/media';
 import { OverlayFiles } from './maker/overlay-files';
 import { Relay } from './maker/relay';
 import { startRemoteRelay } from './maker/remote-relay';
+import { Storage } from './maker/storage';
 import { Support } from './maker/support';
 import { Tallylines } from './maker/tallylines';
 import { webSiteRoutes } from './maker/web-site';
@@ -73,6 +74,7 @@ export async function startOnlineServices({ withIngests, onMistake }: Options = 
   const support = new Support();
   const collections = new Collections(account);
   const media = new Media(account);
+  const storage = new Storage(account);
   const widgets = await Widgets.start(account, events);
   const platforms = {
     twitch: new Twitch(tokens),
@@ -105,6 +107,7 @@ export async function startOnlineServices({ withIngests, onMistake }: Options = 
       ...relay.routes,
       ...collections.routes,
       ...media.routes,
+      ...storage.routes,
       ...widgets.routes,
     },
     describe: ({ message }) => ({ success: false, message }),
@@ -150,6 +153,7 @@ export async function startOnlineServices({ withIngests, onMistake }: Options = 
     },
     collections,
     media,
+    storage,
     widgets,
     browser,
     originOf,
