@@ -107,7 +107,8 @@ export async function createShell(options: ShellOptions): Promise<Shell> {
       return window;
     },
 
-    async openEmbeddedPage({ partition }, emit) {
+    async openEmbeddedPage(pageOptions, emit) {
+      const { partition } = pageOptions;
       const frame = await partitions.openFrame(partition);
       if (options.logsRequests && !partition) {
         logRequests(frame.page, line => options.log('info', line));
@@ -116,7 +117,9 @@ export async function createShell(options: ShellOptions): Promise<Shell> {
         if (name === 'window-requested') frames.holdBackNextWindow();
         emit(name, ...args);
       };
-      return EmbeddedPage.open(frame, tell, size => placeOf(size, displays()[0].workArea));
+      return EmbeddedPage.open(frame, pageOptions, tell, size =>
+        placeOf(size, displays()[0].workArea),
+      );
     },
     orderPartition: (name, order) => partitions.order(name, order),
 

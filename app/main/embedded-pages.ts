@@ -1,3 +1,5 @@
+import type { GuestInfo } from 'shell/client/guest-messages';
+import type { GuestBridge } from 'shell/embedded/guest-bridge';
 import type {
   EmbeddedPageOptions,
   EmbeddedPageOrders,
@@ -42,6 +44,20 @@ export class EmbeddedPages {
   async order(id: string, order: keyof EmbeddedPageOrders, args: unknown[]) {
     const page = await this.pages.get(id);
     return page && (page[order] as (...args: unknown[]) => unknown)(...args);
+  }
+
+  /** In turn with the orders, so that a load finds the API that was exposed before it. */
+  async withGuestBridge(id: string, use: (bridge: GuestBridge) => unknown) {
+    const page = await this.pages.get(id);
+    if (!page) return;
+    if (!page.guestBridge) throw new Error('The page was made without enableGuestApi');
+    await use(page.guestBridge);
+  }
+
+  exposeApi(host: Owner, info: GuestInfo) {
+    return this.withGuestBridge(info.webContentsId, bridge =>
+      bridge.expose(info, request => host.send(info.ipcChannel, request)),
+    );
   }
 
   async changeHost(id: string, change: 'attach' | 'detach', host: ShellWindow | undefined) {

@@ -3,6 +3,7 @@ import type { RowChange } from 'services/realm/database';
 import type { CaptureRequest } from 'shell/client/capturer';
 import type { OpenWindow, WindowOrders } from 'shell/client/desktop';
 import type { ErrorReport, ReportContext } from 'shell/client/error-reports';
+import type { GuestCallback, GuestInfo, GuestResponse } from 'shell/client/guest-messages';
 import type { TouchBarItem, TouchBarLook } from 'shell/client/touch-bar';
 import { isSeen, type WindowOrder } from 'shell/client/window';
 import { DisplaySleepBlocker } from 'shell/display-sleep';
@@ -93,6 +94,10 @@ export class Hub {
         (await shell).orderPartition(name, order),
       'embedded-host': (id: string, change: 'attach' | 'detach', windowId: string) =>
         embedded.changeHost(id, change, windows.find(windowId)),
+      guestApiResponse: (id: string, response: GuestResponse) =>
+        embedded.withGuestBridge(id, bridge => bridge.respond(response)),
+      guestApiCallback: (id: string, callback: GuestCallback) =>
+        embedded.withGuestBridge(id, bridge => bridge.callBack(callback)),
     };
 
     this.fromWorker = {
@@ -130,6 +135,7 @@ export class Hub {
       'choose-files': (dialog: FileDialog) => chooseFiles(dialog, windows.main),
       'embedded-open': (id: string, options: EmbeddedPageOptions) =>
         embedded.open(worker, id, options),
+      'guestApi-setInfo': (info: GuestInfo) => embedded.exposeApi(worker, info),
       'window-focusMain': () => windows.main?.focus(),
       'window-closeChildWindow': () => windows.child?.hide(),
     };
@@ -155,6 +161,7 @@ export class Hub {
       'find-file': (from, key: string) => from.findFile(key),
       'embedded-open': (from, id: string, options: EmbeddedPageOptions) =>
         embedded.open(from, id, options),
+      'guestApi-setInfo': (from, info: GuestInfo) => embedded.exposeApi(from, info),
       DESKTOP_CAPTURER_GET_SOURCES: async (_, request: CaptureRequest) =>
         (await import('shell/capturer')).listCaptureSources(process.env.DISPLAY, request),
       'embedded-watch': from => from.host.tellPage(),

@@ -20,8 +20,8 @@ export class EmbeddedPage implements EmbeddedPageOrders {
   /** Of the document that it shows; empty before the first. */
   address = '';
   isDestroyed = false;
+  readonly id: string = crypto.randomUUID();
 
-  private readonly id = crypto.randomUUID();
   private readonly releases = new Set<() => void>();
 
   constructor(options: EmbeddedPageOptions = {}) {

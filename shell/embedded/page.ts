@@ -2,8 +2,9 @@ import type { Frame } from '../frames';
 import type { Bounds, ShellWindow } from '../types';
 import type { BrowserWindow } from '../window';
 import { guard, isWebAddress } from './guard';
+import { GuestBridge } from './guest-bridge';
 import { Placement } from './placement';
-import type { EmitEvent, ShellEmbeddedPage } from './types';
+import type { EmbeddedPageOptions, EmitEvent, ShellEmbeddedPage } from './types';
 
 const questionMilliseconds = 100;
 
@@ -11,6 +12,8 @@ const questionMilliseconds = 100;
 type PlaceAlone = (size: Pick<Bounds, 'width' | 'height'>) => Bounds;
 
 export class EmbeddedPage implements ShellEmbeddedPage {
+  guestBridge?: GuestBridge;
+
   private readonly placement: Placement;
   /** Of the document of the web that it shows; empty while there is none. */
   private address = '';
@@ -47,7 +50,12 @@ export class EmbeddedPage implements ShellEmbeddedPage {
     void page.closed.then(() => this.destroy());
   }
 
-  static async open(frame: Frame, emit: EmitEvent, placeAlone: PlaceAlone): Promise<EmbeddedPage> {
+  static async open(
+    frame: Frame,
+    options: EmbeddedPageOptions,
+    emit: EmitEvent,
+    placeAlone: PlaceAlone,
+  ): Promise<EmbeddedPage> {
     const embedded = new EmbeddedPage(frame, emit, placeAlone);
     await guard(frame.page, {
       mayLoad: (address, frameId) => frameId !== frame.page.targetId || embedded.mayLoad(address),
@@ -58,6 +66,7 @@ export class EmbeddedPage implements ShellEmbeddedPage {
       },
       mayUnload: () => embedded.mayUnload(),
     });
+    if (options.enableGuestApi) embedded.guestBridge = new GuestBridge(frame.page);
     return embedded;
   }
 
@@ -86,6 +95,7 @@ export class EmbeddedPage implements ShellEmbeddedPage {
     if (!isWebAddress(address)) throw new Error('ERR_DISALLOWED_URL_SCHEME');
     this.ownLoads++;
     try {
+      if (this.guestBridge) await this.guestBridge.ready;
       const { errorText } = await this.frame.page.send('Page.navigate', { url: address });
       if (errorText) throw new Error(errorText.replace('net::', ''));
     } finally {

@@ -1,5 +1,6 @@
 import type { KeyStroke } from 'util/browser-keys';
 import type { Bounds, ShellWindow } from '../types';
+import type { GuestBridge } from './guest-bridge';
 
 export interface EmbeddedPageOptions {
   /**
@@ -7,6 +8,8 @@ export interface EmbeddedPageOptions {
    * over runs, as the default one does; any other lives in memory.
    */
   partition?: string;
+  /** It can be given an API with `exposeApi` of `GuestApiHandler`, and has no `eval` and no `alert`. */
+  enableGuestApi?: boolean;
 }
 
 /** What can be done with the data of a partition. */
@@ -52,6 +55,8 @@ export interface EmbeddedPageOrders {
 
 /** A page of the web that is kept over a place in one of our windows. */
 export interface ShellEmbeddedPage extends EmbeddedPageOrders {
+  /** With `enableGuestApi`. */
+  readonly guestBridge?: GuestBridge;
   /** Of several hosts, the one that was named last shows it. */
   attach(host: ShellWindow): void;
   detach(host: ShellWindow): void;

@@ -15,6 +15,8 @@ interface BrowserViewProps {
   /** Loaded at first and after each change of the theme. A new one alone loads nothing. */
   src: string;
   options?: EmbeddedPageOptions;
+  /** `onReady` can then give the page an API, with `exposeApi` of `GuestApiHandler`. */
+  enableGuestApi?: boolean;
   /** Tells the page the studio's language. */
   setLocale?: boolean;
   hidden?: boolean;
@@ -75,7 +77,7 @@ function useEmbeddedPage(props: BrowserViewProps) {
   };
   const onNavigated = useEffectEvent((url: string) => props.emitUrlChange?.(url));
   const open = useEffectEvent(() => {
-    const page = new EmbeddedPage(props.options);
+    const page = new EmbeddedPage({ enableGuestApi: props.enableGuestApi, ...props.options });
     props.onReady?.(page);
     if (props.setLocale) I18nService.setBrowserViewLocale(page);
     page.on('loaded', () => setStatus('loaded'));

@@ -1,0 +1,96 @@
+import { readFile } from 'node:fs/promises';
+import { basename } from 'node:path';
+import { lookup } from 'mime-types';
+import type { BrowserPage } from 'util/browser-pipe';
+import {
+  EResponseResultProcessing,
+  type GuestCallback,
+  type GuestInfo,
+  type GuestResponse,
+  pack,
+} from '../client/guest-messages';
+import { apiScript, receiver, requestBinding, restrictionsScript } from './guest-script';
+
+type TellHost = (request: string) => void;
+
+/** The page may be gone, or show another document. */
+const ignore = () => {};
+
+/**
+ * Carries messages between a page and the host of its API. Who speaks and who listens is what the
+ * browser says of the top document, never what a message says.
+ */
+export class GuestBridge {
+  /** Settled when the next document will get the API that was exposed last. */
+  ready: Promise<unknown>;
+
+  private exposed?: { origins: string[]; tellHost: TellHost; script: string };
+  /** The top document, while it is one that may use the API. */
+  private document?: { id: number; uniqueId: string; tellHost: TellHost };
+
+  constructor(private readonly page: BrowserPage) {
+    page.on('Runtime.executionContextCreated', ({ context: { id, uniqueId, origin, auxData } }) => {
+      if (!auxData?.isDefault || auxData.frameId !== page.targetId) return;
+      const { exposed } = this;
+      this.document = exposed?.origins.includes(origin)
+        ? { id, uniqueId, tellHost: exposed.tellHost }
+        : undefined;
+    });
+    // Another process gives the same numbers anew.
+    page.on('Runtime.executionContextsCleared', () => {
+      this.document = undefined;
+    });
+    page.on('Runtime.bindingCalled', ({ name, payload, executionContextId }) => {
+      if (name === requestBinding && executionContextId === this.document?.id)
+        this.document.tellHost(payload);
+    });
+    this.ready = Promise.all([
+      page.send('Runtime.addBinding', { name: requestBinding }),
+      page.send('Page.addScriptToEvaluateOnNewDocument', { source: restrictionsScript }),
+    ]).catch(ignore);
+  }
+
+  expose(info: GuestInfo, tellHost: TellHost) {
+    const { page } = this;
+    const replace = async () => {
+      const identifier = this.exposed?.script;
+      if (identifier) await page.send('Page.removeScriptToEvaluateOnNewDocument', { identifier });
+      const source = apiScript(info);
+      const added = await page.send('Page.addScriptToEvaluateOnNewDocument', { source });
+      this.exposed = { origins: info.origins, tellHost, script: added.identifier };
+    };
+    this.ready = this.ready.then(replace).catch(ignore);
+  }
+
+  callBack(callback: GuestCallback) {
+    this.deliver('guestApiCallback', callback);
+  }
+
+  async respond(response: GuestResponse) {
+    const isFile = response.resultProcessing === EResponseResultProcessing.File;
+    const contents = isFile ? await readResult(response.result) : {};
+    this.deliver('guestApiResponse', { ...response, ...contents });
+  }
+
+  private deliver(channel: string, message: object) {
+    if (!this.document) return;
+    this.page
+      .send('Runtime.callFunctionOn', {
+        uniqueContextId: this.document.uniqueId,
+        functionDeclaration: `(channel, message) => ${receiver}(channel, message)`,
+        arguments: [{ value: channel }, { value: message }],
+      })
+      .catch(ignore);
+  }
+}
+
+async function readResult(path: string) {
+  const name = basename(path);
+  try {
+    // A Buffer would first be turned into a list of numbers.
+    const bytes = new Uint8Array(await readFile(path));
+    return { result: pack(bytes), file: { name, type: lookup(name) || '' } };
+  } catch (failure) {
+    return { error: true, result: pack((failure as Error).message) };
+  }
+}
