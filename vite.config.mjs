@@ -57,6 +57,8 @@ const engineThreads = Object.fromEntries(
     .map(file => [basename(file, '.ts'), resolve(folder, 'engine/process', file)]),
 );
 
+const rendering = resolve(folder, 'services/highlighter/rendering');
+
 const environments = {
   main: nodeBundle('main', { main: resolve(folder, 'app/main/index.ts') }),
   worker: nodeBundle('worker', { main: resolve(folder, 'app/window/load-worker.ts') }),
@@ -65,6 +67,9 @@ const environments = {
     'drawing-process': resolve(folder, 'engine/process/drawing/drawing-process.ts'),
     ...engineThreads,
   }),
+  rendering: nodeBundle('rendering', { main: resolve(rendering, 'process/main.ts') }),
+  // It uses nothing of Node, so a browser can run it.
+  renderingPage: nodeBundle('rendering/page', { main: resolve(rendering, 'page/main.ts') }),
   client: {
     build: {
       ...shared,

@@ -16,6 +16,8 @@ const makerHosts = {
   analitycs: 'analytics.quillmarch.example',
   /** Pictures and files of the studio itself. */
   productCdn: 'tarvo-cdn.quillmarch.example',
+  /** Builds of the highlight detector. */
+  highlighterBuilds: 'highlighter-builds.quillmarch.example',
   /** Where users manage their password and second factor. */
   identity: 'id.quillmarch.example',
   /** Never asked: an address that contains it is the maker's, and no custom destination. */

@@ -1,0 +1,34 @@
+/** The process that renders one reel, at idle priority. No frame passes through the worker. */
+import { toFailure } from '../errors';
+import { removeLeftovers } from '../leftovers';
+import type { RenderingOrder, RenderingReport } from '../plan';
+import { renderReel } from './render-reel';
+
+let order: RenderingOrder | undefined;
+const ending = new AbortController();
+
+function report(message: RenderingReport) {
+  // A worker that is gone shows as a closed channel.
+  if (!ending.signal.aborted) process.send?.(message, () => {});
+}
+
+const fail = (error: unknown) => report({ report: 'failed', failure: toFailure(error) });
+
+/** After success, failure, a cancel and the studio's end alike. Every ffmpeg ends with this process. */
+async function end() {
+  if (ending.signal.aborted) return;
+  ending.abort();
+  try {
+    if (order) await removeLeftovers(order);
+  } finally {
+    process.exit();
+  }
+}
+
+process.once('message', (message: RenderingOrder) => {
+  order = message;
+  renderReel(order, report, ending.signal).then(() => report({ report: 'done' }), fail);
+});
+process.on('uncaughtException', fail);
+for (const event of ['disconnect', 'SIGINT', 'SIGTERM', 'SIGHUP']) process.on(event, end);
+for (const stream of [process.stdout, process.stderr]) stream.on('error', () => {});

@@ -1,0 +1,83 @@
+import { throttle } from 'util/time';
+import { frameBytes } from '../export-options';
+import { FrameSource } from '../frame-source';
+import type { PlannedClip, RenderingOrder, RenderingReport } from '../plan';
+import { fade } from './fade';
+import { FrameWriter } from './frame-writer';
+import { makeSound } from './sound';
+import { TransitionBrowser } from './transition-browser';
+
+const progressEveryMs = 100;
+
+type Report = (message: RenderingReport) => void;
+
+const needsBrowser = ({ overlap, transition }: PlannedClip) => overlap > 0 && transition !== 'fade';
+
+/** Where a decoder has fewer frames than the plan, its last one is repeated. */
+async function nextFrame(source: FrameSource) {
+  await source.readNextFrame();
+  return source.readBuffer;
+}
+
+/** Each frame stays as it is until the next one is asked for. At most two decoders run at a time. */
+async function* framesOf({ clips, options }: RenderingOrder, browser: TransitionBrowser | null) {
+  const sources = clips.map(
+    ({ sourcePath, duration, startTrim, endTrim, colourMatrix }) =>
+      new FrameSource(sourcePath, duration, startTrim, endTrim, options, colourMatrix),
+  );
+  const mixed = new Uint8Array(frameBytes(options));
+  const lastInBrowser = clips.findLast(needsBrowser);
+
+  for (const [index, clip] of clips.entries()) {
+    const [source, following] = sources.slice(index);
+    const { frames, overlap, transition } = clip;
+    following?.start();
+    const alone = frames - overlap - (clips[index - 1]?.overlap ?? 0);
+    for (let frame = 0; frame < alone; frame++) yield nextFrame(source);
+    for (let frame = 0; frame < overlap; frame++) {
+      const [from, to] = await Promise.all([source, following].map(nextFrame));
+      yield browser && needsBrowser(clip)
+        ? browser.draw(transition, from, to, frame / overlap, mixed)
+        : fade(from, to, frame / overlap, mixed);
+    }
+    if (source.currentFrame < frames) {
+      console.log(`Padding with repeated frame: ${source.currentFrame} of ${frames} came`);
+    }
+    source.end();
+    if (clip === lastInBrowser) browser?.close();
+  }
+}
+
+async function write(
+  order: RenderingOrder,
+  browser: TransitionBrowser | null,
+  report: Report,
+  signal: AbortSignal,
+) {
+  const { output, totalFrames, options } = order;
+  const sound = await makeSound(order, signal);
+  report({ report: 'sound-done' });
+
+  const writer = new FrameWriter(output, sound, totalFrames / options.fps, options);
+  let frames = 0;
+  const reportProgress = () => report({ report: 'progress', frames });
+  const reportAtTimes = throttle(progressEveryMs, reportProgress);
+  for await (const frame of framesOf(order, browser)) {
+    signal.throwIfAborted();
+    await writer.writeNextFrame(frame);
+    frames++;
+    reportAtTimes();
+  }
+  reportProgress();
+  await writer.end();
+}
+
+/** After the signal it starts nothing that writes. What still runs then, or after a failure, is the caller's to end. */
+export async function renderReel(order: RenderingOrder, report: Report, signal: AbortSignal) {
+  // It gets ready while the sound is made.
+  const browser = order.clips.some(needsBrowser) ? new TransitionBrowser(order) : null;
+  await Promise.race([
+    write(order, browser, report, signal),
+    ...(browser ? [browser.failure] : []),
+  ]);
+}

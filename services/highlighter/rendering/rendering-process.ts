@@ -1,0 +1,86 @@
+import { spawn } from 'node:child_process';
+import { randomBytes } from 'node:crypto';
+import { mkdtemp, realpath, rename } from 'node:fs/promises';
+import { tmpdir } from 'node:os';
+import { dirname, join } from 'node:path';
+import { fileURLToPath } from 'node:url';
+import { settlesWithin } from 'util/time';
+import { idleCommand } from '../idle-process';
+import { FrameWriteError, fromFailure } from './errors';
+import { removeLeftovers } from './leftovers';
+import type { RenderingOrder, RenderingReport } from './plan';
+
+export interface RenderingJob extends Omit<RenderingOrder, 'output' | 'workFolder'> {
+  target: string;
+  isCancelled(): boolean;
+  onSoundDone(): void;
+  onProgress(frames: number): void;
+}
+
+const cancelCheckMs = 50;
+
+/** Busy processors can keep an idle process waiting: after that the worker does its cleaning up. */
+const endsWithinMs = 1000;
+
+/** From a file of the worker's bundle. */
+const bundledEntry = () => join(dirname(fileURLToPath(import.meta.url)), '../rendering/main.js');
+
+/** It outlives the worker by as long as it needs to clean up. */
+function startProcess() {
+  const [program, ...args] = idleCommand;
+  const entry = process.env.TARVO_RENDERING_ENTRY || bundledEntry();
+  const child = spawn(program, [...args, process.execPath, entry], {
+    stdio: ['ignore', 'pipe', 'pipe', 'ipc'],
+  });
+  for (const stream of [child.stdout, child.stderr]) {
+    stream?.on('data', text => console.log(`Rendering: ${`${text}`.trim()}`));
+  }
+  const ended = new Promise<string>(resolve => {
+    child.on('error', error => resolve(error.message));
+    child.on('exit', (code, signal) => resolve(`${signal ?? code}`));
+  });
+  async function end() {
+    if (child.connected) child.disconnect();
+    if (!(await settlesWithin(endsWithinMs, ended))) child.kill('SIGKILL');
+    await ended;
+  }
+  return { child, ended, end };
+}
+
+/**
+ * Has a process of its own render the reel. The target is replaced when the reel is whole, and stays as
+ * it was after a failure or a cancel. Says whether it was replaced, once nothing else is left.
+ */
+export async function renderInProcess(job: RenderingJob): Promise<boolean> {
+  const { clips, totalFrames, options, music } = job;
+  const target = await realpath(job.target).catch(() => job.target);
+  const output = join(dirname(target), `.reel-${randomBytes(6).toString('hex')}.partial`);
+  const workFolder = await mkdtemp(join(tmpdir(), 'reel-'));
+  const order: RenderingOrder = { clips, totalFrames, options, music, output, workFolder };
+
+  const { child, ended, end } = startProcess();
+  let watch: NodeJS.Timeout | undefined;
+  try {
+    await new Promise<void>((resolve, reject) => {
+      watch = setInterval(() => job.isCancelled() && resolve(), cancelCheckMs);
+      ended.then(how => reject(new Error(`The rendering process ended (${how})`)));
+      child.on('message', (message: RenderingReport) => {
+        if (message.report === 'sound-done') job.onSoundDone();
+        else if (message.report === 'progress') job.onProgress(message.frames);
+        else if (message.report === 'failed') reject(fromFailure(message.failure));
+        else resolve();
+      });
+      child.send(order);
+    });
+    if (job.isCancelled()) return false;
+    await rename(output, target).catch(error => {
+      throw new FrameWriteError(target, error);
+    });
+    return true;
+  } finally {
+    clearInterval(watch);
+    child.removeAllListeners('message');
+    await end();
+    await removeLeftovers(order);
+  }
+}
