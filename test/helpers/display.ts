@@ -56,10 +56,9 @@ export async function startDisplay(size = '1920x1080'): Promise<PrivateDisplay> 
     }
     await sleep(20);
   }
+  // In the middle, each dialog that closes would hand the pointer to the window below, as a move
+  // without buttons: that ends a drag which a test has begun through the browser.
+  await run('xdotool', ['mousemove', ...size.split('x')], { env: environment });
 
-  return {
-    name,
-    environment,
-    stop,
-  };
+  return { name, environment, stop };
 }

@@ -49,8 +49,6 @@ export const dismissTips = (studio: RunningStudio) =>
 /** Presses a button of the message box that has that text. */
 export async function answerBox(page: Page, text: string, button: string) {
   const box = page.getByRole('dialog').filter({ hasText: text });
-  // While the box grows, a click can miss its button.
-  await box.and(page.locator(':not([class*="-appear"], [class*="-enter"])')).waitFor();
   await box.getByRole('button', { name: button }).click();
   await box.waitFor({ state: 'hidden' });
 }

@@ -115,6 +115,24 @@ test('the modal layer shows its content until it is closed', async () => {
   await hasFocus(button('Layer'));
 });
 
+test('a box stands still from its first frame, so that no quick click misses its button', async () => {
+  const watch = `void (window.places = (async () => {
+    const seen = new Set();
+    for (;;) {
+      await new Promise(requestAnimationFrame);
+      const box = document.querySelector('[role=dialog]');
+      if (!box?.checkVisibility()) continue;
+      seen.add(JSON.stringify(box.getBoundingClientRect()));
+      if (!box.className.includes('zoom')) return [...seen];
+    }
+  })())`;
+  await studio.evaluate('demo', watch);
+  await button('Layer').click();
+  expect(await studio.evaluate('demo', 'places')).toHaveLength(1);
+  await press('Escape');
+  await page.getByRole('dialog').waitFor({ state: 'hidden' });
+});
+
 test('dropped files and folders have their paths', async () => {
   const files = [join(studio.folder, 'my clip.mp4'), studio.folder];
   writeFileSync(files[0], '');
