@@ -8,6 +8,7 @@ export enum EDismissable {
   TikTokReapply = 'tiktok_reapply',
   TikTokRejected = 'tiktok_rejected',
   EnhancedBroadcasting = 'enhanced_broadcasting',
+  HighlighterNotification = 'highlighter_notification',
 }
 
 /** What has been dismissed, by its key. */

@@ -9,6 +9,8 @@ const makerHosts = {
   overlays: 'overlays.quillmarch.example',
   media: 'media.quillmarch.example',
   cdn: 'cdn.quillmarch.example',
+  /** Videos that show what the studio can do. */
+  mediaCdn: 'media-cdn.quillmarch.example',
   /** Pictures that alerts show. */
   imageUploads: 'uploads.quillmarch.example',
   /** Apps that run inside the studio. */
