@@ -28,6 +28,13 @@ const refusedServices = new Set([
 /** Members of other services that would send away any file that they are given. */
 const refusedMembers = new Set(['uploadToStorage', 'uploadToYoutube', 'uploadRecording']);
 
+/** Most else of the highlighter leads to a file being read, written or deleted that the caller names. */
+const openHighlighterMembers = new Set(['state', 'notificationAction']);
+
+const isRefused = (resource: Resource, name: string) =>
+  refusedMembers.has(name) ||
+  (resource.serviceName === 'HighlighterService' && !openHighlighterMembers.has(name));
+
 /** They belong to the machinery of services and objects, not to what one offers. */
 export const isHiddenMember = (name: string) =>
   name === 'store' || name === 'init' || name in Object.prototype;
@@ -70,7 +77,7 @@ export abstract class GuardedApi extends RpcApi {
   }
 
   protected override getMember(resource: Resource, name: string): unknown {
-    if (refusedMembers.has(name)) throw new ResourceRefusal(name);
+    if (isRefused(resource, name)) throw new ResourceRefusal(name);
     // A list with one name in it would be read as that name.
     return typeof name !== 'string' || isHiddenMember(name) ? undefined : resource[name];
   }

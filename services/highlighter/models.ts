@@ -1,4 +1,7 @@
 import type { EGame } from './games';
+import type { EExportStep } from './rendering/export-options';
+
+export { EExportStep, type ExportOptions } from './rendering/export-options';
 
 export enum EHighlighterView {
   CLIPS = 'clips',
@@ -12,11 +15,6 @@ export enum EUploadPlatform {
   VANDLE = 'vandle',
   BRISKO = 'brisko',
   CARVEL = 'carvel',
-}
-
-export enum EExportStep {
-  AudioMix = 'audio',
-  FrameRender = 'frames',
 }
 
 export enum EAiDetectionState {
@@ -189,16 +187,6 @@ export interface HighlighterExportInfo {
   /** Lines: 720 or 1080. */
   resolution: number;
   preset: string;
-}
-
-/** The size is that of the wide frames, also for an upright reel. */
-export interface ExportOptions {
-  width: number;
-  height: number;
-  fps: number;
-  preset: string;
-  /** Turns the frames upright. */
-  complexFilter?: string;
 }
 
 export interface HighlighterUploadInfo {

@@ -9,10 +9,10 @@ const playedLength = ({ duration, startTrim, endTrim }: HighlighterClip) =>
 /** What the detector's clips hold of each round of the game, the first round first. */
 export function getRoundDetails(clips: HighlighterClip[]): RoundDetails[] {
   const found = clips.filter(isAiClip).filter(({ aiInfo }) => aiInfo?.inputs);
-  return [...Map.groupBy(found, ({ aiInfo }) => aiInfo.metadata?.round ?? 0)]
-    .filter(([round]) => round !== 0)
-    .sort(([one], [other]) => one - other)
-    .map(([round, members]) => {
+  return [...new Set(found.flatMap(({ aiInfo }) => aiInfo.metadata?.round || []))]
+    .sort((one, other) => one - other)
+    .map(round => {
+      const members = found.filter(({ aiInfo }) => aiInfo.metadata?.round === round);
       const score = sum(members.map(({ aiInfo }) => aiInfo.score)) / members.length;
       return {
         round,

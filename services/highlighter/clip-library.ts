@@ -1,0 +1,194 @@
+import { rm, rmdir, unlink } from 'node:fs/promises';
+import { dirname } from 'node:path';
+import { Inject } from 'services/core';
+import { $t } from 'services/i18n';
+import type { MessageBoxesService } from 'services/message-boxes';
+import type { NavigationService } from 'services/navigation';
+import type { OutputSettingsService } from 'services/settings/output';
+import { getStartRecord } from 'shell/client/ipc';
+import { isDeepEqual } from 'util/deep-equal';
+import type { CutClipResult } from './cut-highlight-clips';
+import { fileExists } from './file-helpers';
+import {
+  type AiHighlight,
+  type ClipSource,
+  type ClipStreamPosition,
+  EAiDetectionState,
+  EHighlighterView,
+  type HighlighterClip,
+  isAiClip,
+  type NewClip,
+} from './models';
+import { HighlighterPart } from './service-part';
+import { belongsTo } from './state';
+
+const newClip = (path: string, source: ClipSource, position: number): HighlighterClip => ({
+  path,
+  source,
+  loaded: false,
+  enabled: true,
+  deleted: false,
+  startTrim: 0,
+  endTrim: 0,
+  globalOrderPosition: position,
+});
+
+/** Removals leave gaps, so the count alone could put a clip before older ones. */
+const behind = (positions: number[], offset: number) =>
+  Math.max(positions.length + offset, ...positions.map(position => position + 1));
+
+const globalPositions = (clips: HighlighterClip[]) => clips.map(clip => clip.globalOrderPosition);
+
+const placesIn = (streamId: string, clips: HighlighterClip[]) =>
+  clips.flatMap(clip => clip.streamInfo?.[streamId] ?? []);
+
+/** Which clips there are, in which streams and in which order. */
+export class ClipLibrary extends HighlighterPart {
+  @Inject() private messageBoxesService!: MessageBoxesService;
+  @Inject() private navigationService!: NavigationService;
+  @Inject() private outputSettingsService!: OutputSettingsService;
+
+  /** Those of a stream, or all. One whose file has vanished leaves the library. */
+  select(clips: HighlighterClip[], streamId?: string) {
+    return clips.filter(clip => {
+      if (clip.path === 'add') return false;
+      if (fileExists(clip.path)) return belongsTo(streamId)(clip);
+      void this.remove(clip.path, undefined, false);
+      return false;
+    });
+  }
+
+  /** The user's own files go first, replays last. */
+  add(added: NewClip[], streamId: string | undefined, source: Exclude<ClipSource, 'AiClip'>) {
+    // On a copy, so that each clip changes once however many are added.
+    const clips = structuredClone(this.select(this.views.clips));
+    const isManual = source === 'Manual';
+    for (const [index, { path, startTime, endTime }] of added.entries()) {
+      const places = streamId ? placesIn(streamId, clips) : [];
+      let place: ClipStreamPosition = { orderPosition: index };
+      if (isManual) {
+        for (const other of places) other.orderPosition++;
+        for (const other of clips) other.globalOrderPosition++;
+      } else {
+        const positions = places.map(({ orderPosition }) => orderPosition);
+        const orderPosition = behind(positions, index + 1);
+        place = { orderPosition, initialStartTime: startTime, initialEndTime: endTime };
+      }
+      let clip = clips.find(known => known.path === path);
+      if (!clip) {
+        clip = newClip(path, source, isManual ? index : behind(globalPositions(clips), index + 1));
+        clips.push(clip);
+      }
+      if (streamId) clip.streamInfo = { ...clip.streamInfo, [streamId]: place };
+    }
+    for (const clip of clips) {
+      if (!isDeepEqual(clip, this.views.clipsDictionary[clip.path]))
+        this.highlighter.ADD_CLIP(clip);
+    }
+  }
+
+  addFound(found: CutClipResult<AiHighlight>[], streamId: string) {
+    const clips = this.select(this.views.clips);
+    const first = clips.length && behind(globalPositions(clips), 1);
+    for (const [index, cut] of found.entries()) {
+      if (this.views.clipsDictionary[cut.path]) continue;
+      const times = { initialStartTime: cut.startTime, initialEndTime: cut.endTime };
+      this.highlighter.ADD_CLIP({
+        ...newClip(cut.path, 'AiClip', first + index),
+        startTrim: cut.startTrim,
+        endTrim: cut.endTrim,
+        aiInfo: cut.aiClipInfo,
+        streamInfo: { [streamId]: { orderPosition: index, ...times } },
+      });
+    }
+    this.sortByStartTime(this.views.clips, streamId);
+  }
+
+  sortByStartTime(clips: HighlighterClip[], streamId: string) {
+    const startOf = (clip: HighlighterClip) => clip.streamInfo?.[streamId]?.initialStartTime ?? 0;
+    const sorted = this.select(clips, streamId).sort((one, other) => startOf(one) - startOf(other));
+    for (const [orderPosition, { path, streamInfo }] of sorted.entries()) {
+      const place = { ...streamInfo?.[streamId], orderPosition };
+      this.highlighter.UPDATE_CLIP({ path, streamInfo: { ...streamInfo, [streamId]: place } });
+    }
+  }
+
+  enableByHand(path: string, enabled: boolean, streamId?: string) {
+    const clip = this.views.clipsDictionary[path];
+    const found = clip && isAiClip(clip) ? clip.aiInfo : undefined;
+    const events = found?.inputs.map(({ type }) => type);
+    this.record('ManualSelectUnselect', {
+      selected: enabled,
+      events,
+      score: found?.score,
+      streamId,
+    });
+    this.highlighter.UPDATE_CLIP({ path, enabled });
+  }
+
+  /** The state has changed before the first wait: a stream of the same id may follow at once. */
+  async remove(path: string, streamId: string | undefined, deleteFile: boolean) {
+    const { highlighter } = this;
+    const clip = this.views.clipsDictionary[path];
+    if (!clip) return console.warn(`Clip not found for path: ${path}`);
+    const streamIds = Object.keys(clip.streamInfo ?? {});
+
+    if (streamId && streamIds.length > 1 && fileExists(path)) {
+      const { [streamId]: _left, ...streamInfo } = clip.streamInfo ?? {};
+      highlighter.UPDATE_CLIP({ path, streamInfo });
+      return this.dropIfEmpty(streamId);
+    }
+    highlighter.REMOVE_CLIP(path);
+    highlighter.renderingClips.delete(path);
+    for (const id of streamId ? [streamId, ...streamIds] : streamIds) this.dropIfEmpty(id);
+
+    if (clip.scrubSprite) await this.removeScrubFile(clip.scrubSprite);
+    if (!deleteFile || !(await this.deleteFile(path))) return;
+    if (this.views.getClips(streamId).length > 0) return;
+    const view = streamId ? EHighlighterView.STREAM : EHighlighterView.SETTINGS;
+    this.navigationService.navigate('Highlighter', { view }, 'highlighter');
+  }
+
+  async removeScrubFile(path?: string) {
+    if (!path) return console.warn('No scrub file path provided');
+    await rm(path, { force: true }).catch(error =>
+      console.error('Error removing scrub file', error),
+    );
+  }
+
+  /** False when it stays. */
+  async deleteFile(path: string) {
+    try {
+      await unlink(path);
+    } catch (error) {
+      console.error('Error deleting a clip:', error);
+      if ((error as NodeJS.ErrnoException).code !== 'EBUSY') return false;
+      await this.messageBoxesService.show({
+        type: 'info',
+        title: $t('Deletion info'),
+        message: $t(
+          'At least one clip could not be deleted from your system. Please delete it manually.',
+        ),
+      });
+      return false;
+    }
+    const folder = dirname(path);
+    // Only an empty folder goes this way.
+    if (!this.takesRecordings(folder)) await rmdir(folder).catch(() => {});
+    return true;
+  }
+
+  private takesRecordings(folder: string) {
+    const { path } = this.outputSettingsService.getSettings().recording;
+    return [path, getStartRecord().paths.videos].some(kept => kept?.replace(/\/+$/, '') === folder);
+  }
+
+  /** One that is still being analysed has its clips before it. */
+  private dropIfEmpty(streamId: string) {
+    const stream = this.views.highlightedStreamsDictionary[streamId];
+    if (!stream || stream.state.type === EAiDetectionState.IN_PROGRESS) return;
+    if (this.views.getClips(streamId).length === 0) {
+      this.highlighter.REMOVE_HIGHLIGHTED_STREAM(streamId);
+    }
+  }
+}

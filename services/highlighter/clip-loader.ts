@@ -1,0 +1,81 @@
+import { mkdir } from 'node:fs/promises';
+import { availableParallelism } from 'node:os';
+import { basename, extname } from 'node:path';
+import { $t } from 'services/i18n';
+import { pmap } from 'util/pmap';
+import { getScrubSpriteDirectory, SUPPORTED_FILE_TYPES } from './constants';
+import type { HighlighterClip } from './models';
+import { RenderingClip } from './rendering/rendering-clip';
+import { HighlighterPart } from './service-part';
+
+const isSupported = ({ path }: HighlighterClip) =>
+  SUPPORTED_FILE_TYPES.some(type => extname(path) === `.${type}`);
+
+/** Finds out how long each clip is, and has its sprite drawn. */
+export class ClipLoader extends HighlighterPart {
+  async load(streamId?: string) {
+    const { highlighter } = this;
+    await this.ensureScrubDirectory();
+    const clips = highlighter.getClips(this.views.clips, streamId);
+    for (const { path } of clips.filter(clip => !isSupported(clip))) {
+      void highlighter.removeClip(path, undefined, false);
+      highlighter.SET_ERROR(
+        $t(
+          'One or more clips could not be imported because they were not recorded in a supported file format.',
+        ),
+      );
+    }
+    const waiting = clips.filter(clip => isSupported(clip) && !clip.loaded);
+    const unreadable: string[] = [];
+    await pmap(waiting, ({ path }) => this.loadClip(path, unreadable), {
+      concurrency: availableParallelism(),
+    });
+    this.nameUnreadable(unreadable);
+  }
+
+  /** One for each path, so that two loads share a probe. */
+  renderingClipOf(path: string) {
+    const { renderingClips } = this.highlighter;
+    const clip = renderingClips.get(path) ?? new RenderingClip(path);
+    renderingClips.set(path, clip);
+    return clip;
+  }
+
+  async ensureScrubDirectory() {
+    await mkdir(getScrubSpriteDirectory(), { recursive: true }).catch(error =>
+      console.error('Error creating scrub sprite directory', error),
+    );
+  }
+
+  nameUnreadable(paths: string[]) {
+    if (paths.length === 0) return;
+    const file = paths.map(path => basename(path)).join(', ');
+    this.highlighter.SET_ERROR($t('An error occurred while reading %{file}', { file }));
+  }
+
+  private async loadClip(path: string, unreadable: string[]) {
+    const isWanted = () => this.views.clipsDictionary[path]?.loaded === false;
+    if (!isWanted()) return;
+    const clip = this.renderingClipOf(path);
+    let hasFailed = false;
+    await clip.init().catch(error => {
+      console.warn(`The clip ${path} can't be read:`, error);
+      hasFailed = true;
+    });
+    const scrubSprite = clip.frameSource?.scrubJpg;
+    if (!isWanted()) {
+      const isRemoved = !this.views.clipsDictionary[path];
+      if (isRemoved && scrubSprite) await this.highlighter.removeScrubFile(scrubSprite);
+      return;
+    }
+    if (hasFailed) unreadable.push(path);
+    this.record('ClipImport', { source: this.views.clipsDictionary[path].source });
+    this.highlighter.UPDATE_CLIP({
+      path,
+      loaded: true,
+      scrubSprite,
+      duration: clip.duration || undefined,
+      deleted: hasFailed || clip.deleted,
+    });
+  }
+}
