@@ -8,6 +8,7 @@ import type { UsageStatisticsService } from 'services/usage-statistics';
 import type { UserService } from 'services/user';
 import type { CanvasDisplay } from 'services/video/canvas-display';
 import type { WindowsService } from 'services/windows';
+import type { StartOptions } from 'test/helpers/start-record';
 import { startOnlineServices } from 'test/stand-ins/online-services';
 import type { Platform } from 'test/stand-ins/online-services/account';
 import { onTestFinished, vi } from 'vitest';
@@ -40,7 +41,15 @@ const loadPlatformServices = (): Promise<object>[] => [
 ];
 
 /** The platforms' services against the stand-in, with a user who has linked these platforms. */
-export async function startPlatforms(primary: Platform, ...others: Platform[]) {
+export const startPlatforms = (primary: Platform, ...others: Platform[]) =>
+  startPlatformsWith({}, primary, ...others);
+
+/** The same with further services, or with what an earlier run has stored. */
+export async function startPlatformsWith(
+  { loadMore = () => [], ...options }: StartOptions & { loadMore?: () => Promise<object>[] },
+  primary: Platform,
+  ...others: Platform[]
+) {
   const online = await startOnlineServices();
   onTestFinished(async () => {
     vi.useRealTimers();
@@ -48,7 +57,8 @@ export async function startPlatforms(primary: Platform, ...others: Platform[]) {
     await online.stop();
   });
   for (const level of ['warn', 'error'] as const) vi.spyOn(console, level).mockReturnValue();
-  const studio = await startStudio(loadPlatformServices, {
+  const studio = await startStudio(() => [...loadPlatformServices(), ...loadMore()], {
+    ...options,
     env: { BUILD_MODE: 'test', ...online.environment },
   });
   const { getService, sent } = studio;

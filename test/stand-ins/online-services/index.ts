@@ -7,6 +7,7 @@ import { accountRoutes } from './maker/account-api';
 import { Announcements } from './maker/announcements';
 import { backgroundRoutes } from './maker/background';
 import { Collections } from './maker/collections';
+import { DetectorBuilds } from './maker/detector-builds';
 import { ErrorReports } from './maker/error-reports';
 import { startEventSocket } from './maker/events';
 import { Gallery } from './maker/gallery';
@@ -67,6 +68,7 @@ export async function startOnlineServices({ withIngests, onMistake }: Options = 
   const events = await startEventSocket(tokens, noteMistake);
   const announcements = new Announcements(account);
   const errorReports = new ErrorReports();
+  const detector = new DetectorBuilds();
   const remoteRelay = await startRemoteRelay(account, tokens, noteMistake);
   const overlays = new OverlayFiles();
   const tallylines = new Tallylines(account, events);
@@ -93,6 +95,7 @@ export async function startOnlineServices({ withIngests, onMistake }: Options = 
       ...backgroundRoutes(account),
       ...announcements.routes,
       ...errorReports.routes,
+      ...detector.routes,
       ...webSiteRoutes(account, events),
       ...facebook.makerRoutes,
       ...tiktok.makerRoutes,
@@ -139,6 +142,7 @@ export async function startOnlineServices({ withIngests, onMistake }: Options = 
     account,
     announcements,
     errorReports,
+    detector,
     logins,
     events,
     remoteRelay,
