@@ -1,13 +1,10 @@
 import { mkdtempSync, rmSync } from 'node:fs';
 import { availableParallelism, tmpdir } from 'node:os';
 import { join } from 'node:path';
-import { context, program } from 'engine/process/pictures/records.fixture';
-import { sleep } from 'util/time';
 import { Engine } from './engine/engine';
 import { allCores, describeCores, measureCores } from './engine/processors';
-import { busyScene } from './engine/scene';
+import { recordBusyScene } from './engine/scene';
 
-const settleSeconds = 3;
 const seconds = 27;
 
 /** Composes and records 1080p at 60 frames a second, and compares the work to x264's own. */
@@ -16,10 +13,7 @@ async function run() {
   const engine = new Engine();
   try {
     await engine.report('ready');
-    engine.apply(context(1, 1920, 1080, 60), ...busyScene(10, folder, 1920), program(10));
-    await sleep(1000);
-    await engine.record(folder, 8000);
-    await sleep(settleSeconds * 1000);
+    await recordBusyScene(engine, folder);
     const before = await engine.report('figures');
     const cores = await measureCores(engine.id, seconds);
     const after = await engine.report('figures');

@@ -2,8 +2,16 @@ import { execFileSync } from 'node:child_process';
 import { writeFileSync } from 'node:fs';
 import { join } from 'node:path';
 import { createCanvas } from '@napi-rs/canvas';
-import { type ItemPart, input, scene } from 'engine/process/pictures/records.fixture';
+import {
+  context,
+  type ItemPart,
+  input,
+  program,
+  scene,
+} from 'engine/process/pictures/records.fixture';
 import type { Change } from 'engine/protocol';
+import { sleep } from 'util/time';
+import type { Engine } from './engine';
 
 /** A film of 720p. */
 export function makeClip(folder: string): string {
@@ -54,6 +62,14 @@ export function busyScene(handle: number, folder: string, width: number): Change
     },
   ];
   return [...sources, { op: 'put-source', handle, state: scene(items) }];
+}
+
+/** At 1080p and 60 frames a second. Settled after the recording's third second. */
+export async function recordBusyScene(engine: Engine, folder: string) {
+  engine.apply(context(1, 1920, 1080, 60), ...busyScene(10, folder, 1920), program(10));
+  await sleep(1000);
+  await engine.record(folder, 8000);
+  await sleep(3000);
 }
 
 function drawPicture(file: string, width: number, height: number, colour: string): string {

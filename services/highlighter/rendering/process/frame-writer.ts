@@ -14,7 +14,13 @@ const colours = [
 
 /** Encodes frames and a finished sound into an MP4. The encoder starts with the first frame. */
 export class FrameWriter {
+  /** Rejects as soon as the encoder fails, also while no frame is written. It is never fulfilled. */
+  readonly failure = new Promise<never>((_, reject) => {
+    this.fail = reject;
+  });
+
   private encoder?: FfmpegRun;
+  private fail!: (error: Error) => void;
 
   /** @param duration Seconds that the frames will fill. */
   constructor(
@@ -26,7 +32,10 @@ export class FrameWriter {
 
   /** The frame's bytes must stay as they are until the encoder has taken them. */
   async writeNextFrame(frame: Uint8Array) {
-    this.encoder ??= this.start();
+    if (!this.encoder) {
+      this.encoder = this.start();
+      this.encoder.ended.catch(error => this.fail(new FrameWriteError(this.outputPath, error)));
+    }
     const { process, ended } = this.encoder;
     const refusal = await new Promise(resolve => process.stdin?.write(frame, resolve));
     if (!refusal) return;

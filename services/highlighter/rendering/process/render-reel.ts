@@ -49,35 +49,37 @@ async function* framesOf({ clips, options }: RenderingOrder, browser: Transition
 }
 
 async function write(
-  order: RenderingOrder,
-  browser: TransitionBrowser | null,
+  frames: AsyncIterable<Uint8Array>,
+  writer: FrameWriter,
   report: Report,
   signal: AbortSignal,
 ) {
-  const { output, totalFrames, options } = order;
-  const sound = await makeSound(order, signal);
-  report({ report: 'sound-done' });
-
-  const writer = new FrameWriter(output, sound, totalFrames / options.fps, options);
-  let frames = 0;
-  const reportProgress = () => report({ report: 'progress', frames });
+  let written = 0;
+  const reportProgress = () => report({ report: 'progress', frames: written });
   const reportAtTimes = throttle(progressEveryMs, reportProgress);
-  for await (const frame of framesOf(order, browser)) {
+  for await (const frame of frames) {
     signal.throwIfAborted();
     await writer.writeNextFrame(frame);
-    frames++;
+    written++;
     reportAtTimes();
   }
   reportProgress();
   await writer.end();
 }
 
-/** After the signal it starts nothing that writes. What still runs then, or after a failure, is the caller's to end. */
+/**
+ * Rejects at the first failure of any of its programs; those that still run are the caller's to end.
+ * After the signal it starts nothing that writes.
+ */
 export async function renderReel(order: RenderingOrder, report: Report, signal: AbortSignal) {
+  const { clips, output, totalFrames, options } = order;
   // It gets ready while the sound is made.
-  const browser = order.clips.some(needsBrowser) ? new TransitionBrowser(order) : null;
-  await Promise.race([
-    write(order, browser, report, signal),
-    ...(browser ? [browser.failure] : []),
-  ]);
+  const browser = clips.some(needsBrowser) ? new TransitionBrowser(order) : null;
+  const failures = browser ? [browser.failure] : [];
+  const sound = await Promise.race([makeSound(order, signal), ...failures]);
+  report({ report: 'sound-done' });
+
+  const writer = new FrameWriter(output, sound, totalFrames / options.fps, options);
+  const written = write(framesOf(order, browser), writer, report, signal);
+  await Promise.race([written, writer.failure, ...failures]);
 }

@@ -1,0 +1,52 @@
+import { copyFileSync, readdirSync, rmSync, statSync } from 'node:fs';
+import { join } from 'node:path';
+import { makeFolder } from 'test/helpers/folder';
+import { beforeAll, expect, test, vi } from 'vitest';
+import { distance, ffmpeg, makeClip, pathWithoutIdling, readFrames } from '../clips.fixture';
+import { getVideoResolution } from '../video-info';
+import { RenderingClip } from './rendering-clip';
+
+const userData = join(makeFolder(), '100%d');
+vi.mock('shell/client/ipc', () => ({ getStartRecord: () => ({ paths: { userData } }) }));
+beforeAll(() => void vi.stubEnv('PATH', pathWithoutIdling(makeFolder())));
+
+const options = { width: 64, height: 36, fps: 30, preset: 'ultrafast' };
+
+async function spriteOf(path: string) {
+  const clip = new RenderingClip(path);
+  await clip.init();
+  return clip.frameSource!.scrubJpg!;
+}
+
+test('a sprite shows the whole clip, and belongs to one file as it is now', async () => {
+  const picture = "color=red:s=64x36:r=30,drawbox=c=blue:t=fill:enable='gte(t,1)'";
+  const [one, namesake] = await Promise.all(
+    [0, 1].map(() => makeClip(join(makeFolder(), 'é #1?.mp4'), { seconds: 2, picture })),
+  );
+  const sprite = await spriteOf(one);
+  const copy = join(makeFolder(), 'sprite.jpg');
+  copyFileSync(sprite, copy);
+  expect(await getVideoResolution(copy)).toEqual({ width: 6400, height: 180 });
+  const [at] = await readFrames(copy, 20, 2);
+  for (const x of [0, 0.45]) expect(distance(at(x, 0), [255, 0, 0])).toBeLessThan(12);
+  for (const x of [0.55, 0.99]) expect(distance(at(x, 0), [0, 0, 255])).toBeLessThan(12);
+
+  const { ino } = statSync(sprite);
+  expect(statSync(await spriteOf(one)).ino).toBe(ino);
+  await spriteOf(namesake);
+  await spriteOf(await makeClip(one, { seconds: 0.1 }));
+  expect(readdirSync(join(userData, 'highlighter'))).toHaveLength(3);
+});
+
+test('a file that is gone is marked, and one that is no film fails', async () => {
+  const folder = makeFolder();
+  const clip = new RenderingClip(await makeClip(join(folder, 'a.mp4'), { seconds: 1 }));
+  await clip.reset(options);
+  expect(clip).toMatchObject({ duration: 1, hasAudio: false, deleted: false });
+  rmSync(clip.sourcePath);
+  await clip.reset(options);
+  expect(clip.deleted).toBe(true);
+
+  await ffmpeg('-f', 'lavfi', '-i', 'sine=d=1', join(folder, 'sound.mp4'));
+  await expect(new RenderingClip(join(folder, 'sound.mp4')).init()).rejects.toThrow('no picture');
+});
