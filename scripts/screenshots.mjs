@@ -1,6 +1,7 @@
 /** Takes the pictures of docs/ anew: the editor and the gallery in each theme, each layout, and some dialogs. */
 import { execFileSync } from 'node:child_process';
-import { mkdirSync } from 'node:fs';
+import { mkdirSync, mkdtempSync, rmSync } from 'node:fs';
+import { tmpdir } from 'node:os';
 import { join } from 'node:path';
 import { setTimeout as sleep } from 'node:timers/promises';
 import { fileURLToPath } from 'node:url';
@@ -24,6 +25,7 @@ const { openGallery } = await load('test/helpers/gallery.ts');
 const { GoLiveWindow, logInEverywhere } = await load('test/helpers/go-live.ts');
 const { bindKey } = await load('test/helpers/hotkeys-page.ts');
 const { openLogin } = await load('test/helpers/login.ts');
+const { makeMedia } = await load('test/helpers/marked-film.ts');
 const { Preview } = await load('test/helpers/preview.ts');
 const { openSettings } = await load('test/helpers/settings.ts');
 const { addWidget, openShowcase } = await load('test/helpers/showcase.ts');
@@ -212,6 +214,27 @@ async function takeWidgetWindow(online) {
   await dialog.close();
 }
 
+async function takeClips() {
+  const folder = mkdtempSync(join(tmpdir(), 'tarvo-clips-'));
+  const films = [
+    'mandelbrot=s=640x360:start_scale=0.02',
+    'gradients=s=640x360:c0=0x3a1c71:c1=0xff7a59:c2=0xffd166:n=3:seed=1',
+    'life=s=64x36:seed=1:life_color=0x80f5d2:death_color=0x09161d,scale=640:360:flags=neighbor',
+    'gradients=s=640x360:c0=0x2b5bd7:c1=0x80f5d2:n=2:type=spiral:seed=2',
+    'mandelbrot=s=640x360',
+  ];
+  for (const [place, film] of films.entries()) {
+    const path = join(folder, `${place}.mp4`);
+    await makeMedia(film, '-t', `${3 + place * 2}`, '-pix_fmt', 'yuv420p', path);
+    await call('HighlighterService', 'addClips', [{ path }], undefined, 'Manual');
+  }
+  await call('HighlighterService', 'setTransition', { type: 'cube' });
+  await call('NavigationService', 'navigate', 'Highlighter', {}, 'highlighter');
+  await (await studio.page('main')).locator('[data-clip-id]').nth(1).hover();
+  await takePicture('main', 'clips');
+  rmSync(folder, { recursive: true });
+}
+
 async function withStudio(hosts, take) {
   studio = new RunningStudio({ environment: { ...environment, ...hosts } });
   try {
@@ -225,6 +248,7 @@ async function withStudio(hosts, take) {
 const online = await startOnlineServices({ withIngests: true });
 try {
   await withStudio({}, takeEditor);
+  await withStudio({}, takeClips);
   await withStudio(online.environment, async () => {
     await takeGoingLive(online);
     await takeCalendar(online);

@@ -64,7 +64,7 @@ export class UsageStatisticsService extends Service {
     this.recordAnalyticsEvent('Click', { component, target });
   }
 
-  recordShown(component: string, target: string) {
+  recordShown(component: string, target?: string) {
     this.recordAnalyticsEvent('Shown', { component, target });
   }
 

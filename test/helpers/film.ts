@@ -38,7 +38,7 @@ export async function readPicture(path: string, second: number) {
   return (x: number, y: number) => [0, 1, 2].map(channel => data[(y * width + x) * 3 + channel]);
 }
 
-async function decodeRaw(path: string, ...options: string[]) {
+export async function decodeRaw(path: string, ...options: string[]) {
   const { stdout } = await run('ffmpeg', ['-v', 'error', '-i', `file:${path}`, ...options, '-'], {
     encoding: 'buffer',
     maxBuffer: 50e6,

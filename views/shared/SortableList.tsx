@@ -8,12 +8,13 @@ import {
   useSensors,
 } from '@dnd-kit/core';
 import {
+  rectSortingStrategy,
   SortableContext,
   sortableKeyboardCoordinates,
   useSortable,
   verticalListSortingStrategy,
 } from '@dnd-kit/sortable';
-import { CSS } from '@dnd-kit/utilities';
+import { CSS, useCombinedRefs } from '@dnd-kit/utilities';
 import type { ReactNode } from 'react';
 import { $t } from 'services/i18n';
 
@@ -25,11 +26,13 @@ interface SortableListProps {
   ids: string[];
   /** Gets two different positions in `ids`. */
   onMove: (from: number, to: number) => void;
+  /** Of cells in lines that wrap, which use `useSortableCell`. */
+  isGrid?: boolean;
   children: ReactNode;
 }
 
 /** Around rows that use `useSortableRow`: they are dragged, or moved with the keys by their handles. */
-export function SortableList({ ids, onMove, children }: SortableListProps) {
+export function SortableList({ ids, onMove, isGrid, children }: SortableListProps) {
   const sensors = useSensors(
     useSensor(PointerSensor, pointerOptions),
     useSensor(KeyboardSensor, keyboardOptions),
@@ -40,7 +43,10 @@ export function SortableList({ ids, onMove, children }: SortableListProps) {
   }
   return (
     <DndContext sensors={sensors} collisionDetection={closestCenter} onDragEnd={onDragEnd}>
-      <SortableContext items={ids} strategy={verticalListSortingStrategy}>
+      <SortableContext
+        items={ids}
+        strategy={isGrid ? rectSortingStrategy : verticalListSortingStrategy}
+      >
         {children}
       </SortableContext>
     </DndContext>
@@ -61,6 +67,24 @@ export function useSortableRow(id: string, name: string, disabled?: boolean) {
       ref: row.setActivatorNodeRef,
       'aria-label': $t('Move %{name}', { name }),
       disabled,
+    },
+  };
+}
+
+/** A cell moves in both directions, and is its own handle. */
+export function useSortableCell(id: string, name: string) {
+  const { transform, transition, isDragging, ...cell } = useSortable({ id });
+  const ref = useCombinedRefs(cell.setNodeRef, cell.setActivatorNodeRef);
+  return {
+    isDragging,
+    cellProps: {
+      ...cell.attributes,
+      ...cell.listeners,
+      // It holds buttons, whose keys stay their own.
+      role: 'group',
+      'aria-label': $t('Move %{name}', { name }),
+      ref,
+      style: { transform: CSS.Translate.toString(transform), transition },
     },
   };
 }

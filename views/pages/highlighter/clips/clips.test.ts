@@ -1,0 +1,29 @@
+import { expect, test } from 'vitest';
+import { createClip } from './clip.fixture';
+import { hasExtension } from './file-names';
+import { formatSecondsToHMS } from './format-seconds';
+import { placeClip } from './place-clip';
+
+test.each([
+  [0.49, '0s'],
+  [0.5, '1s'],
+  [59.6, '1m'],
+  [75, '1m 15s'],
+  [3605, '1h 5s'],
+  [3725, '1h 2m 5s'],
+])('%d seconds read "%s"', (seconds, text) => expect(formatSecondsToHMS(seconds)).toBe(text));
+
+test('only the exact extension of the file’s own name counts', () => {
+  const paths = ['a.mp4', '/x/a.b.mkv', 'a.MP4', 'mp4', '/x.mp4/a', 'C:\\x.mkv\\a', 'a.mp4.txt'];
+  expect(paths.filter(path => hasExtension(path, ['mp4', 'mkv']))).toEqual(paths.slice(0, 2));
+});
+
+test('a new place in one order leaves the other orders and the times alone', () => {
+  const streamInfo = { a: { orderPosition: 1, initialStartTime: 7 }, b: { orderPosition: 2 } };
+  const clip = createClip('x', { streamInfo });
+  expect(placeClip(clip, 5)).toEqual({ path: 'x', globalOrderPosition: 5 });
+  expect(placeClip(clip, 5, 'a')).toEqual({
+    path: 'x',
+    streamInfo: { a: { orderPosition: 5, initialStartTime: 7 }, b: { orderPosition: 2 } },
+  });
+});

@@ -1,0 +1,9 @@
+/** Pages have no `node:path`. The folder keeps its last separator, the extension its dot. */
+export function splitPath(path: string) {
+  const [, folder, name, extension = ''] = /^(.*[\\/]|)(.*?)(\.[^.]*)?$/s.exec(path)!;
+  return { folder, name, extension };
+}
+
+/** Capitals don't match, as in the library. */
+export const hasExtension = (path: string, extensions: readonly string[]) =>
+  extensions.includes(splitPath(path).extension.slice(1));

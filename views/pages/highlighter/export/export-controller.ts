@@ -1,0 +1,94 @@
+import { createContext } from 'react';
+import { EOrientation } from 'services/highlighter/models';
+import { Services } from 'views/services';
+import { getCombinedClipsDuration, sortClipsByOrder } from '../ai-selection/clip-order';
+import type { ExportSetting } from './export-settings';
+
+/** What the views of one opening of the export dialog ask of the worker. */
+export class ExportController {
+  get service() {
+    return Services.HighlighterService;
+  }
+
+  get exportInfo() {
+    return this.service.views.exportInfo;
+  }
+
+  getStreamTitle(streamId?: string): string {
+    const stream = streamId ? this.service.views.highlightedStreamsDictionary[streamId] : undefined;
+    return stream?.title || 'My Video';
+  }
+
+  /** Those of the reel, in its order. */
+  getClips(streamId?: string) {
+    return sortClipsByOrder(this.service.views.getClips(streamId), streamId).filter(
+      clip => clip.enabled,
+    );
+  }
+
+  getDuration(streamId?: string) {
+    return getCombinedClipsDuration(this.getClips(streamId));
+  }
+
+  async getClipResolution(streamId?: string) {
+    const [first] = this.getClips(streamId);
+    return first ? this.service.actions.return.getVideoResolution(first.path) : undefined;
+  }
+
+  dismissError() {
+    this.service.actions.dismissError();
+  }
+
+  resetExportedState() {
+    this.service.actions.resetExportedState();
+  }
+
+  setResolution(value: string) {
+    this.service.actions.setResolution(Number.parseInt(value, 10));
+  }
+
+  setFps(value: string) {
+    this.service.actions.setFps(Number.parseInt(value, 10));
+  }
+
+  setPreset(value: string) {
+    this.service.actions.setPreset(value);
+  }
+
+  applySetting({ fps, resolution, preset }: ExportSetting) {
+    this.setFps(String(fps));
+    this.setResolution(String(resolution));
+    this.setPreset(preset);
+  }
+
+  setExport(file: string) {
+    this.service.actions.setExportFile(file);
+  }
+
+  exportCurrentFile(streamId?: string, orientation = EOrientation.HORIZONTAL) {
+    this.service.actions.export(false, streamId, orientation);
+  }
+
+  /** Who exports a stream's clips has liked them. That is told once a stream. */
+  countAsFeedback(streamId: string) {
+    const stream = this.service.views.highlightedStreamsDictionary[streamId];
+    if (!stream || stream.feedbackLeft) return;
+    this.service.actions.updateStream({ ...stream, feedbackLeft: true });
+    Services.UsageStatisticsService.actions.recordAnalyticsEvent('AIHighlighter', {
+      type: 'ThumbsUp',
+      streamId,
+      game: stream.game,
+      clips: this.getClips(streamId).length,
+    });
+  }
+
+  cancelExport() {
+    this.service.actions.cancelExport();
+  }
+
+  fileExists(file: string): Promise<boolean> {
+    return this.service.actions.return.fileExists(file);
+  }
+}
+
+export const ExportModalCtx = createContext<ExportController | null>(null);

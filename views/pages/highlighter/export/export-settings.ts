@@ -1,0 +1,41 @@
+import { splitPath } from '../clips/file-names';
+
+export interface ExportSetting {
+  name: string;
+  fps: number;
+  /** The height of the picture. */
+  resolution: number;
+  /** The encoder's. */
+  preset: string;
+}
+
+type Values = Omit<ExportSetting, 'name'>;
+
+/** Choosing it changes no value. */
+export const customName = 'Custom';
+
+export const exportPresets: ExportSetting[] = [
+  { name: 'Standard', fps: 30, resolution: 1080, preset: 'medium' },
+  { name: 'Best', fps: 60, resolution: 1080, preset: 'slow' },
+  { name: 'Fast', fps: 30, resolution: 720, preset: 'fast' },
+  { name: customName, fps: 30, resolution: 720, preset: 'medium' },
+];
+
+export function settingMatcher({ fps, resolution, preset }: Values): ExportSetting {
+  const match = exportPresets.find(
+    row => row.fps === fps && row.resolution === resolution && row.preset === preset,
+  );
+  return match ?? { name: customName, fps, resolution, preset };
+}
+
+/** The last values, unless a preset has the height of the first clip and they don't. */
+export function proposeSetting(last: Values, clipHeight?: number): ExportSetting {
+  const fitting = exportPresets.find(row => row.resolution === clipHeight);
+  return fitting && fitting.resolution !== last.resolution ? fitting : settingMatcher(last);
+}
+
+/** In the folder of the last export, with its extension. */
+export function getExportFileFromVideoName(videoName: string, lastFile: string): string {
+  const { folder, extension } = splitPath(lastFile);
+  return folder + videoName.replace(/[/\\?%*:|"<>.,;=#]/g, '') + extension;
+}

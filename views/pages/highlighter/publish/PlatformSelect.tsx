@@ -1,0 +1,134 @@
+import { Button, Collapse } from 'antd';
+import { type CSSProperties, useEffect, useState } from 'react';
+import { EUploadPlatform } from 'services/highlighter/models';
+import { $t } from 'services/i18n';
+import { $i } from 'services/utils';
+import { showInFileManager } from 'shell/client/files';
+import { Services } from 'views/services';
+import { Scrollable } from 'views/shared/Scrollable';
+import { useController, useOnCreate } from 'views/store';
+import { DialogHeader } from '../clips/DialogHeader';
+import { formatSecondsToHMS } from '../clips/format-seconds';
+import { VideoPlayer } from '../clips/VideoPlayer';
+import { ExportModalCtx } from '../export/export-controller';
+import styles from './Publish.module.css';
+import { StorageUpload } from './StorageUpload';
+import { useIsOtherUploading, useUpload } from './uploads';
+import { YoutubeUpload } from './YoutubeUpload';
+
+interface Product {
+  name: string;
+  platform: EUploadPlatform;
+  icon: string;
+  colorRGB: string;
+  description: string;
+}
+
+const getProducts = (): Product[] => [
+  {
+    name: 'Vandle',
+    platform: EUploadPlatform.VANDLE,
+    icon: $i('images/products/vandle.svg'),
+    colorRGB: '255, 80, 164',
+    description: $t('Manually create vertical version for social media'),
+  },
+  {
+    name: 'Carvel',
+    platform: EUploadPlatform.CARVEL,
+    icon: $i('images/products/carvel.svg'),
+    colorRGB: '255, 81, 81',
+    description: $t('Full fletched video editing, collaboration and more'),
+  },
+  {
+    name: 'Brisko',
+    platform: EUploadPlatform.BRISKO,
+    icon: $i('images/products/brisko.svg'),
+    colorRGB: '94, 229, 124',
+    description: $t('Subtitles, transcripts, translations and more'),
+  },
+];
+
+interface PlatformSelectProps {
+  onClose: () => void;
+  videoName: string;
+  streamId?: string;
+}
+
+/** Where the exported video can go. What was uploaded counts for one showing. */
+export function PlatformSelect({ onClose, videoName, streamId }: PlatformSelectProps) {
+  const controller = useController(ExportModalCtx);
+  const summary = useOnCreate(
+    () =>
+      `${formatSecondsToHMS(controller.getDuration(streamId))} | ${controller.getClips(streamId).length} clips`,
+  );
+  // The share of an earlier video would open by itself.
+  const [isCleared, setCleared] = useState(false);
+  useEffect(() => {
+    const { actions } = controller.service;
+    void actions.return.clearUpload().then(() => setCleared(true));
+    return () => actions.clearUpload();
+  }, [controller]);
+
+  const showFile = () => showInFileManager(controller.exportInfo.file);
+  const youtube = isCleared && <YoutubeUpload defaultTitle={videoName} streamId={streamId} />;
+  return (
+    <div className={styles.publish}>
+      <DialogHeader title={$t('Publish to')} onClose={onClose} />
+      <button type="button" className={styles.summary} onClick={showFile}>
+        <strong>{videoName}</strong>
+        {summary}
+      </button>
+      <div className={styles.columns}>
+        <VideoPreview />
+        <Scrollable>
+          <Collapse
+            defaultActiveKey="youtube"
+            items={[{ key: 'youtube', label: 'Youtube', children: youtube }]}
+          />
+        </Scrollable>
+      </div>
+      <div className={styles.products}>
+        <Button
+          className={styles.location}
+          icon={<i className="icon-pop-out-2" aria-hidden />}
+          onClick={showFile}
+        >
+          {$t('Open file location')}
+        </Button>
+        {isCleared &&
+          getProducts().map(product => <BottomRowButton key={product.name} {...product} />)}
+      </div>
+    </div>
+  );
+}
+
+function VideoPreview() {
+  const address = useOnCreate(() => {
+    const { views } = Services.HighlighterService;
+    return views.getCacheBustingUrl(views.exportInfo.file);
+  });
+  return (
+    <div className={styles.videoPanel}>
+      <VideoPlayer className={styles.video} src={address} controls controlsList="nodownload" />
+    </div>
+  );
+}
+
+function BottomRowButton({ name, platform, icon, colorRGB, description }: Product) {
+  const isUploading = useUpload(platform)?.uploading;
+  return (
+    <section
+      className={styles.product}
+      style={{ '--color-rgb': colorRGB } as CSSProperties}
+      aria-label={name}
+      inert={useIsOtherUploading(platform)}
+    >
+      <h3>
+        <img src={icon} alt="" width={24} height={24} />
+        {name}
+      </h3>
+      {!isUploading && <p>{description}</p>}
+      <StorageUpload platform={platform} />
+    </section>
+  );
+}
