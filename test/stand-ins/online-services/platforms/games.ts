@@ -10,6 +10,7 @@ export const games = [
   { id: '810', name: 'Art' },
   { id: '811', name: 'Music' },
   { id: '920', name: 'Science & Technology' },
+  { id: '33214', name: 'Fortnite' },
 ];
 
 export type Game = (typeof games)[number];

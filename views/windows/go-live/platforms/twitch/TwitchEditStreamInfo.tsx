@@ -2,6 +2,7 @@ import { EDismissable } from 'services/dismissables';
 import { $t } from 'services/i18n';
 import type { TwitchSettings } from 'services/platforms/twitch';
 import { getOS, OS } from 'services/utils';
+import { Services } from 'views/services';
 import { DismissableBadge } from 'views/shared/DismissableBadge';
 import { CheckboxInput, Form, InputWrapper } from 'views/shared/inputs';
 import styles from '../forms.module.css';
@@ -9,6 +10,7 @@ import { GameSelector } from '../GameSelector';
 import { PlatformSettingsLayout } from '../PlatformSettingsLayout';
 import type { PlatformFormProps } from '../platform-form';
 import { usePlatformForm } from '../use-platform-form';
+import { AiHighlighterToggle } from './AiHighlighterToggle';
 import { TwitchContentClassificationInput } from './TwitchContentClassificationInput';
 import { TwitchTagsInput } from './TwitchTagsInput';
 
@@ -41,7 +43,14 @@ export function TwitchEditStreamInfo(props: PlatformFormProps<TwitchSettings>) {
     <Form name="twitch-settings">
       <PlatformSettingsLayout
         {...layout}
-        requiredFields={<GameSelector platform="twitch" {...bind.game} />}
+        requiredFields={
+          <>
+            <GameSelector platform="twitch" {...bind.game} />
+            {Services.HighlighterService.aiHighlighterFeatureEnabled && (
+              <AiHighlighterToggle game={props.value.game} />
+            )}
+          </>
+        }
         optionalFields={optionalFields}
       />
     </Form>

@@ -1,0 +1,103 @@
+import { Button, Flex } from 'antd';
+import { useState } from 'react';
+import { $t } from 'services/i18n';
+import { Services } from 'views/services';
+import { TextAreaInput } from 'views/shared/inputs';
+import { isBusy } from '../clips/library';
+import { ExportModalProvider } from '../export/ExportModal';
+import { EducationCarousel } from '../games/EducationCarousel';
+import { PreviewModal } from '../preview/PreviewModal';
+import { recordDetectorEvent } from './detection';
+import { dismissShownError, ModalFrame } from './ModalFrame';
+
+const widths = {
+  preview: 700,
+  export: 'fit-content',
+  remove: 400,
+  requirements: 'fit-content',
+  feedback: 700,
+};
+
+export type CardModal = keyof typeof widths;
+
+interface ContentProps {
+  streamId: string;
+  close: () => void;
+}
+
+function RemoveStream({ streamId, close }: ContentProps) {
+  function remove() {
+    Services.HighlighterService.actions.removeStream(streamId);
+    close();
+  }
+  return (
+    <>
+      <h2>{$t('Delete highlighted stream?')}</h2>
+      <p>
+        {$t(
+          'Are you sure you want to delete this stream and all its associated clips? This action cannot be undone.',
+        )}
+      </p>
+      <Flex justify="end" gap={8}>
+        <Button onClick={close}>{$t('Cancel')}</Button>
+        <Button type="primary" danger onClick={remove}>
+          Delete
+        </Button>
+      </Flex>
+    </>
+  );
+}
+
+function Feedback({ streamId, game, close }: ContentProps & { game: string }) {
+  const [feedback, setFeedback] = useState('');
+  function submit() {
+    const clips = Services.HighlighterService.views.getClips(streamId).length;
+    recordDetectorEvent({ type: 'ThumbsDownFeedback', streamId, game, clips, feedback });
+    close();
+  }
+  return (
+    <Flex vertical gap={32}>
+      <TextAreaInput
+        nowrap
+        showCount
+        uncontrolled={false}
+        rows={4}
+        maxLength={140}
+        placeholder={$t('Highlights not working? Let us know how we can improve.')}
+        value={feedback}
+        onChange={setFeedback}
+      />
+      <Button type="primary" disabled={!feedback} style={{ alignSelf: 'end' }} onClick={submit}>
+        {$t('Submit')}
+      </Button>
+    </Flex>
+  );
+}
+
+interface StreamCardModalProps {
+  streamId: string;
+  /** The first that is shown: the preview can lead on to the export. */
+  modal: CardModal;
+  game: string;
+  onClose: () => void;
+}
+
+export function StreamCardModal({ streamId, modal, game, onClose }: StreamCardModalProps) {
+  const [shown, show] = useState(modal);
+  function close() {
+    // Only the export's dialog can cancel what runs; the others would just lock the window.
+    if (shown === 'export' && isBusy()) return;
+    onClose();
+    dismissShownError();
+  }
+  const content = { streamId, close };
+  return (
+    <ModalFrame width={widths[shown]} onCancel={close}>
+      {shown === 'export' && <ExportModalProvider {...content} />}
+      {shown === 'preview' && <PreviewModal streamId={streamId} emitSetShowModal={show} />}
+      {shown === 'remove' && <RemoveStream {...content} />}
+      {shown === 'feedback' && <Feedback {...content} game={game} />}
+      {shown === 'requirements' && <EducationCarousel game={game} />}
+    </ModalFrame>
+  );
+}
