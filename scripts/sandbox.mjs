@@ -26,6 +26,7 @@ const folder = mkdtempSync(join(tmpdir(), 'tarvo-sandbox-'));
 const programs = join(folder, 'programs');
 mkdirSync(programs);
 writeFileSync(join(programs, 'secret-tool'), '#!/bin/sh\nexit 1\n', { mode: 0o755 });
+online.feed.rememberExamples();
 console.log(`Dashboard: ${online.originOf('maker')}/dashboard`);
 console.log(`Streams:   recorded in ${online.ingests.folder}`);
 for (const name of ['instagram', 'custom']) {

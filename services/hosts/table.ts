@@ -18,6 +18,9 @@ const makerHosts = {
   analitycs: 'analytics.quillmarch.example',
   /** Pictures and files of the studio itself. */
   productCdn: 'tarvo-cdn.quillmarch.example',
+  /** Builds of the helper programs. */
+  avatarBuilds: 'avatar-builds.quillmarch.example',
+  visionBuilds: 'vision-builds.quillmarch.example',
   /** Builds of the highlight detector. */
   highlighterBuilds: 'highlighter-builds.quillmarch.example',
   /** Where users manage their password and second factor. */

@@ -11,6 +11,7 @@ import type { StreamingService } from 'services/streaming';
 import type { TransitionsService } from 'services/transitions';
 import { getOS, OS } from 'services/utils/operating-system';
 import type { VirtualWebcamService } from 'services/virtual-webcam';
+import { warnOfFailure } from 'util/requests';
 import type { HotkeysService } from '.';
 
 /** What a key can do. Each function gets the id of the source, scene or item that it is about. */
@@ -112,7 +113,10 @@ export const GENERAL_ACTIONS = createTable({
   },
   SKIP_ALERT: {
     description: () => $t('Skip Alert'),
-    down: () => services.recentEvents.skipAlert(),
+    down: () =>
+      services.recentEvents
+        .skipAlert()
+        .catch(failure => warnOfFailure('No alert was skipped', failure)),
   },
   TOGGLE_VIRTUAL_CAMERA_ON: {
     description: () => $t('Start Virtual Camera'),

@@ -10,7 +10,9 @@ import { Collections } from './maker/collections';
 import { DetectorBuilds } from './maker/detector-builds';
 import { ErrorReports } from './maker/error-reports';
 import { startEventSocket } from './maker/events';
+import { Feed } from './maker/feed';
 import { Gallery } from './maker/gallery';
+import { HelperBuilds } from './maker/helper-builds';
 import { Logins } from './maker/logins';
 import { Media } from './maker/media';
 import { OverlayFiles } from './maker/overlay-files';
@@ -72,6 +74,8 @@ export async function startOnlineServices({ withIngests, onMistake }: Options = 
   const remoteRelay = await startRemoteRelay(account, tokens, noteMistake);
   const overlays = new OverlayFiles();
   const tallylines = new Tallylines(account, events);
+  const feed = new Feed(account, events);
+  const helperBuilds = new HelperBuilds();
   const gallery = new Gallery(account);
   const support = new Support();
   const collections = new Collections(account);
@@ -105,6 +109,7 @@ export async function startOnlineServices({ withIngests, onMistake }: Options = 
       ...overlays.routes,
       ...remoteRelay.routes,
       ...tallylines.routes,
+      ...feed.routes,
       ...gallery.routes,
       ...support.routes,
       ...relay.routes,
@@ -117,7 +122,7 @@ export async function startOnlineServices({ withIngests, onMistake }: Options = 
   };
 
   const servers = new Map<string, Awaited<ReturnType<typeof serve>>>();
-  for (const [name, service] of Object.entries({ ...platforms, maker })) {
+  for (const [name, service] of Object.entries({ ...platforms, ...helperBuilds.servers, maker })) {
     servers.set(name, await serve(service, traffic));
   }
   /** The name of a platform's host begins with the platform's; all others are the maker's. */
@@ -148,6 +153,8 @@ export async function startOnlineServices({ withIngests, onMistake }: Options = 
     remoteRelay,
     overlays,
     tallylines,
+    feed,
+    helperBuilds,
     gallery,
     support,
     relay,

@@ -1,25 +1,9 @@
-import { $t } from 'services/i18n';
-import { PanelHeader, PanelTitle } from '../panel/Panel';
-import { createElementView, ElementNotice } from './use-base-element';
+import { loadOnDemand } from 'views/shared/load-on-demand';
+import RecentEvents from '../recent-events/RecentEvents';
+import { createElementView } from './use-base-element';
 
-/** No events arrive yet, so both elements are an empty panel. */
-function EmptyPanel({ title }: { title: string }) {
-  return (
-    <>
-      <PanelHeader>
-        <PanelTitle>{title}</PanelTitle>
-      </PanelHeader>
-      <ElementNotice>{$t('There are no events to display')}</ElementNotice>
-    </>
-  );
-}
+const EventsPage = loadOnDemand(() => import('../recent-events/EventsPage'));
 
-export const MiniFeed = createElementView(() => <EmptyPanel title={$t('Mini Feed')} />, {
-  x: 330,
-  y: 90,
-});
+export const MiniFeed = createElementView(RecentEvents, { x: 330, y: 90 });
 
-export const LegacyEvents = createElementView(() => <EmptyPanel title={$t('Legacy Events')} />, {
-  x: 360,
-  y: 150,
-});
+export const LegacyEvents = createElementView(EventsPage, { x: 360, y: 150 });

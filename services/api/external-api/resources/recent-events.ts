@@ -18,10 +18,10 @@ export class RecentEventsService {
   }
 
   enableSafeMode() {
-    this.recentEventsService.activateSafeMode().catch(warn);
+    this.recentEventsService.activateSafeMode()?.catch(warn);
   }
 
   disableSafeMode() {
-    this.recentEventsService.disableSafeMode().catch(warn);
+    this.recentEventsService.disableSafeMode()?.catch(warn);
   }
 }
