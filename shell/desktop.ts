@@ -4,6 +4,7 @@ import { commonPart, overlap } from 'util/rect';
 import x11, { type Crtc, type Monitors, type Output, type ScreenResources, type XEvent } from 'x11';
 import { Clipboard } from './clipboard';
 import { DesktopWindow } from './desktop-window';
+import { GameOverlay } from './game-overlay';
 import { plainDisplay } from './plain-display';
 import type { Bounds, ScreenDisplay } from './types';
 
@@ -11,6 +12,7 @@ import type { Bounds, ScreenDisplay } from './types';
 export class Desktop {
   displays: ScreenDisplay[] = [];
   readonly clipboard: Clipboard;
+  readonly gameOverlay: GameOverlay;
 
   private readonly displayListeners = new Set<() => void>();
   private readonly windows = new Map<number, DesktopWindow>();
@@ -31,6 +33,7 @@ export class Desktop {
     this.holder = client.AllocID();
     client.CreateWindow(this.holder, root, 0, 0, 1, 1, 0, 0, 0, 0, { overrideRedirect: true });
     this.clipboard = new Clipboard(server, this.holder);
+    this.gameOverlay = new GameOverlay(server, this.holder, scaleFactor);
     // What an event is about can be gone by the time that we ask for it.
     server.onEvent(event => this.receive(event).catch(() => {}));
     const { StructureNotify, SubstructureNotify, PropertyChange } = x11.eventMask;

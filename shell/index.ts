@@ -122,6 +122,7 @@ export async function createShell(options: ShellOptions): Promise<Shell> {
       );
     },
     orderPartition: (name, order) => partitions.order(name, order),
+    gameOverlay: desktop?.gameOverlay,
 
     displays,
     onDisplaysChanged: listener => desktop?.onDisplaysChanged(listener) ?? (() => {}),

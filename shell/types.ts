@@ -6,6 +6,7 @@ import type {
   PartitionOrder,
   ShellEmbeddedPage,
 } from './embedded/types';
+import type { GameOverlay } from './game-overlay';
 
 export interface Bounds {
   x: number;
@@ -65,6 +66,8 @@ export interface ShellWindow {
   readonly id: number;
   readonly state: Readonly<WindowState>;
   readonly destroyed: boolean;
+  /** For the game overlay; missing without a display. */
+  readonly nativeHandle: number | undefined;
   /** Of embedded pages. Its page is told whether there are any, and tells where they are in the way. */
   readonly host: { tellPage(): void; setCovers(areas: Bounds[]): void };
   show(): void;
@@ -143,6 +146,8 @@ export interface Shell {
   openEmbeddedPage(options: EmbeddedPageOptions, emit: EmitEvent): Promise<ShellEmbeddedPage>;
   /** The default partition has the empty name. */
   orderPartition(name: string, order: PartitionOrder): Promise<void>;
+  /** Missing without a display. */
+  readonly gameOverlay?: GameOverlay;
   displays(): readonly ScreenDisplay[];
   onDisplaysChanged(listener: () => void): () => void;
   cursorPosition(): Promise<{ x: number; y: number }>;

@@ -1,3 +1,4 @@
+import { setBackground } from './background';
 import { heldFiles } from './client/files';
 import { Host } from './embedded/host';
 import type { Frame } from './frames';
@@ -84,10 +85,13 @@ export class BrowserWindow implements ShellWindow {
     native.setAlwaysOnTop(alwaysOnTop ?? false);
     native.setMinimumSize(minWidth ?? 0, minHeight ?? 0);
     native.setBounds(place);
-    const color = backgroundColor ? colorOf(backgroundColor) : undefined;
-    page.send('Emulation.setDefaultBackgroundColorOverride', { color }).catch(() => {});
+    setBackground(page, backgroundColor);
     if (show) native.show();
     await this.frame.load(this.address);
+  }
+
+  get nativeHandle() {
+    return this.native?.id;
   }
 
   get destroyed() {
@@ -192,10 +196,4 @@ export class BrowserWindow implements ShellWindow {
     this.stateListeners.add(listener);
     return () => this.stateListeners.delete(listener);
   }
-}
-
-/** Of a color written as #RRGGBB. */
-function colorOf(text: string) {
-  const value = Number.parseInt(text.slice(1), 16);
-  return { r: value >> 16, g: (value >> 8) & 255, b: value & 255, a: 1 };
 }

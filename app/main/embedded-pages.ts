@@ -60,6 +60,10 @@ export class EmbeddedPages {
     );
   }
 
+  async nativeHandleOf(id: string) {
+    return (await this.pages.get(id))?.nativeHandle;
+  }
+
   async changeHost(id: string, change: 'attach' | 'detach', host: ShellWindow | undefined) {
     const page = await this.pages.get(id);
     if (host) page?.[change](host);

@@ -3,6 +3,7 @@ import type { RowChange } from 'services/realm/database';
 import type { CaptureRequest } from 'shell/client/capturer';
 import type { OpenWindow, WindowOrders } from 'shell/client/desktop';
 import type { ErrorReport, ReportContext } from 'shell/client/error-reports';
+import type { OverlayHandle, OverlayOrders } from 'shell/client/game-overlay';
 import type { GuestCallback, GuestInfo, GuestResponse } from 'shell/client/guest-messages';
 import type { TouchBarItem, TouchBarLook } from 'shell/client/touch-bar';
 import { isSeen, type WindowOrder } from 'shell/client/window';
@@ -72,6 +73,10 @@ export class Hub {
     const embedded = new EmbeddedPages(shell, log.error);
     const chooseFiles = async (dialog: FileDialog, parent?: ShellWindow) =>
       (await shell).chooseFiles({ ...dialog, title: dialog.title || productName }, parent);
+    const nativeHandleOf = (handle: OverlayHandle) =>
+      'pageId' in handle
+        ? embedded.nativeHandleOf(handle.pageId)
+        : windows.nativeHandleOf(handle.windowId);
 
     this.fromAnyone = {
       logmsg: (entry: { level: LogLevel; sender: string; message: string }) => this.write(entry),
@@ -136,6 +141,11 @@ export class Hub {
       'embedded-open': (id: string, options: EmbeddedPageOptions) =>
         embedded.open(worker, id, options),
       'guestApi-setInfo': (info: GuestInfo) => embedded.exposeApi(worker, info),
+      'game-overlay': async (order: keyof OverlayOrders, args: never[]) => {
+        const { gameOverlay } = await shell;
+        if (order === 'addHWND') return gameOverlay?.addHWND(await nativeHandleOf(args[0]));
+        return gameOverlay && Reflect.apply(gameOverlay[order], gameOverlay, args);
+      },
       'window-focusMain': () => windows.main?.focus(),
       'window-closeChildWindow': () => windows.child?.hide(),
     };

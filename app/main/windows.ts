@@ -10,6 +10,7 @@ const addressOf = (windowId: string) => `/?windowId=${encodeURIComponent(windowI
 /** Our windows by the `windowId` of their pages. The worker has a copy of all that is known of them. */
 export class Windows {
   private readonly windows = new Map<string, ShellWindow>();
+  private readonly opening = new Map<string, Promise<unknown>>();
   private readonly shell: Promise<Shell>;
   private opened: Shell | null = null;
   private isReporting = false;
@@ -40,6 +41,12 @@ export class Windows {
     return this.windows.get(windowId);
   }
 
+  /** Also of one that the worker has only just asked for. */
+  async nativeHandleOf(windowId: string) {
+    await this.opening.get(windowId)?.catch(() => {});
+    return this.find(windowId)?.nativeHandle;
+  }
+
   /** Of the program, whatever they show. */
   get all(): readonly ShellWindow[] {
     return this.opened?.windows ?? [];
@@ -65,7 +72,9 @@ export class Windows {
   /** For the worker, which learns of a failure as of a window that has closed. */
   async openFor({ windowId, options, refusesClosing }: OpenWindow) {
     try {
-      const window = await this.open(windowId, options);
+      const opened = this.open(windowId, options);
+      this.opening.set(windowId, opened);
+      const window = await opened.finally(() => this.opening.delete(windowId));
       if (refusesClosing) window.onCloseRequest(() => false);
     } catch (error) {
       this.log(`The window ${windowId} could not be opened:`, error);

@@ -46,6 +46,7 @@ const platformHosts = {
   twitchStatic: 'static-cdn.jtvnw.net',
   twitchChat: 'irc-ws.chat.twitch.tv',
   googleApi: 'www.googleapis.com',
+  googleAccounts: 'accounts.google.com',
   youtubeWeb: 'www.youtube.com',
   youtubeGaming: 'gaming.youtube.com',
   youtubeStudio: 'studio.youtube.com',
@@ -105,19 +106,26 @@ const addresses = {
   crashReportPreviewUrl: '',
 };
 
+/** What a chat's page loads to show further emotes. They are others', and get no token. */
+const emoteScripts = {
+  betterTtvScript: 'https://cdn.betterttv.net/betterttv.js',
+  frankerFaceZScript: 'https://cdn.frankerfacez.com/script/script.min.js',
+};
+
 const hosts = { ...makerHosts, ...platformHosts };
 
 /** Everything outside that the studio turns to. The entries of `TARVO_HOSTS` lie over it. */
 export const defaultTable = {
   ...hosts,
   ...addresses,
+  ...emoteScripts,
   ...ingestServers,
   ...clientIds,
   ...supportStorage,
 };
 
 export type HostName = keyof typeof hosts;
-export type AddressName = keyof typeof addresses;
+export type AddressName = keyof typeof addresses | keyof typeof emoteScripts;
 export type IngestName = keyof typeof ingestServers;
 export type ClientIdName = keyof typeof clientIds;
 export type SupportStorageName = keyof typeof supportStorage;

@@ -1,14 +1,14 @@
 import type { Subscription } from 'rxjs';
+import { loadChat } from 'services/chat/load-chat';
 import { Inject } from 'services/core';
 import type { CustomizationService } from 'services/customization';
 import type { UrlService } from 'services/hosts';
 import type { FacebookService } from 'services/platforms/facebook';
 import type { StreamingService } from 'services/streaming';
 import type { UserService } from 'services/user';
-import { EmbeddedPage, isAbortedLoad } from 'shell/client/embedded-page';
+import { EmbeddedPage } from 'shell/client/embedded-page';
 import { openExternal } from 'shell/client/external';
 import { isUrl, warnOfFailure } from 'util/requests';
-import { requireHostSet } from 'util/send-request';
 
 /** Those to which the page can also write. */
 const writablePlatforms = ['youtube', 'twitch', 'facebook'];
@@ -56,11 +56,9 @@ export class RelayChat {
   async load() {
     if (!this.page) return;
     try {
-      const { address } = this;
-      requireHostSet(address);
-      await this.page.load(address);
+      await loadChat(this.page, this.address);
     } catch (failure) {
-      if (!isAbortedLoad(failure)) warnOfFailure('The chat of the relay has not loaded', failure);
+      warnOfFailure('The chat of the relay has not loaded', failure);
     }
   }
 

@@ -115,7 +115,7 @@ export class SettingsService extends StatefulService<SettingsState> {
       'Appearance',
       'Remote Control',
       'Virtual Webcam',
-      ...(getOS() === OS.Windows ? ['Game Overlay'] : []),
+      ...(getOS() === OS.Mac ? [] : ['Game Overlay']),
       ...(this.advancedSettingEnabled() || devMode ? ['Developer', 'Experimental'] : []),
       ...(loadedApps.some(app => !app.unpacked) ? ['Installed Apps'] : []),
       'Get Support',

@@ -9,11 +9,13 @@ import { getEnvironment } from 'util/build-mode';
 import { isDeepEqual } from 'util/deep-equal';
 import { sleep } from 'util/time';
 import { v4 as uuid } from 'uuid';
+import { type OverlayWindow, overlayWindowOf } from './overlay-window';
 import {
   type ChildWindowRecord,
   DEFAULT_WINDOW_OPTIONS,
   type OneOffWindowOptions,
   type OneOffWindowRecord,
+  type OverlayWindowOptions,
   type WindowRecord,
   type WindowSize,
 } from './window-records';
@@ -250,6 +252,21 @@ export class WindowsService extends StatefulService<WindowsState> {
     return windowId;
   }
 
+  /** Worker only. The window isn't shown, and only its owner or the shutdown ends it. */
+  createOneOffWindowForOverlay(
+    options: OverlayWindowOptions,
+    windowId: string = uuid(),
+  ): OverlayWindow {
+    if (this.state[windowId]) throw new Error(`The window ${windowId} exists already`);
+    this.CREATE_ONE_OFF_WINDOW(windowId, {
+      ...DEFAULT_WINDOW_OPTIONS,
+      ...options,
+      isOverlay: true,
+    });
+    this.desktop.open({ windowId, refusesClosing: true, options: { ...options, show: false } });
+    return overlayWindowOf(this.desktop, windowId);
+  }
+
   /** It gets the keys. */
   isFocused(windowId: string): boolean {
     return this.desktop.find(windowId)?.focused ?? false;
@@ -284,12 +301,14 @@ export class WindowsService extends StatefulService<WindowsState> {
     await closed;
   }
 
+  /** Those of the game overlay stay. */
   async closeAllOneOffs() {
-    await Promise.all(Object.keys(this.state).map(windowId => this.closeOneOffWindow(windowId)));
+    const windowIds = Object.keys(this.state).filter(windowId => !this.state[windowId].isOverlay);
+    await Promise.all(windowIds.map(windowId => this.closeOneOffWindow(windowId)));
   }
 
   shutdown() {
-    void this.closeAllOneOffs();
+    for (const windowId of Object.keys(this.state)) void this.closeOneOffWindow(windowId);
     void this.closeChildWindow();
   }
 

@@ -40,10 +40,15 @@ export interface OneOffWindowRecord extends WindowRecord {
   isFullScreen?: boolean;
   /** The user can't close the window. */
   persistWebContents?: boolean;
+  /** It belongs to the game overlay, and outlasts a switch of the collection. */
+  isOverlay?: boolean;
 }
 
 export type OneOffWindowOptions = Partial<OneOffWindowRecord> &
   Pick<WindowOptions, 'x' | 'y' | 'minWidth' | 'minHeight' | 'alwaysOnTop' | 'skipTaskbar'>;
+
+export type OverlayWindowOptions = Partial<OneOffWindowRecord> &
+  Omit<WindowOptions, 'url' | 'show'>;
 
 export const DEFAULT_WINDOW_OPTIONS: WindowRecord = {
   componentName: '',

@@ -41,6 +41,21 @@ const stayOpen = `{
 /** Even a question that is refused at once would bring its window to the front. */
 const answerQuestions = `Object.assign(window, { alert() {}, confirm: () => false, prompt: () => null })`;
 
+/** The protocol can't mute a page. A player that is in no document tells nobody that it plays. */
+const staySilent = `{
+  const mute = ({ target }) => { if (target instanceof HTMLMediaElement) target.muted = true; };
+  for (const name of ['loadstart', 'play', 'volumechange']) addEventListener(name, mute, true);
+  const { play } = HTMLMediaElement.prototype;
+  HTMLMediaElement.prototype.play = function () {
+    this.muted = true;
+    return play.call(this);
+  };
+  const { connect } = AudioNode.prototype;
+  AudioNode.prototype.connect = function (next, ...rest) {
+    return next instanceof AudioDestinationNode ? next : connect.call(this, next, ...rest);
+  };
+}`;
+
 export const isWebAddress = (address: string) => /^https?:\/\//i.test(address);
 
 export interface GuardListener {
@@ -54,7 +69,7 @@ export interface GuardListener {
 }
 
 /** Takes from an outside page, and from each frame in it, what makes a browser a browser. */
-export async function guard(page: BrowserPage, listener: GuardListener) {
+export async function guard(page: BrowserPage, listener: GuardListener, isMuted = false) {
   // The page may be gone before it gets an answer.
   const ignore = () => {};
 
@@ -92,7 +107,7 @@ export async function guard(page: BrowserPage, listener: GuardListener) {
   // A frame of another site has a process of its own.
   page.on('Target.attachedToTarget', ({ sessionId, targetInfo }) => {
     const frame = page.browser.adopt(targetInfo.targetId, sessionId);
-    guard(frame, listener).catch(ignore);
+    guard(frame, listener, isMuted).catch(ignore);
     frame.send('Runtime.runIfWaitingForDebugger').catch(ignore);
   });
 
@@ -106,7 +121,9 @@ export async function guard(page: BrowserPage, listener: GuardListener) {
       worldName,
       source: dropBrowserHabits + stayOpen,
     }),
-    page.send('Page.addScriptToEvaluateOnNewDocument', { source: answerQuestions }),
+    page.send('Page.addScriptToEvaluateOnNewDocument', {
+      source: (isMuted ? staySilent : '') + answerQuestions,
+    }),
     page.send('Fetch.enable', {
       handleAuthRequests: true,
       patterns: [

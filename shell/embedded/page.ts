@@ -1,7 +1,8 @@
+import { setBackground } from '../background';
 import type { Frame } from '../frames';
 import type { Bounds, ShellWindow } from '../types';
 import type { BrowserWindow } from '../window';
-import { guard, isWebAddress } from './guard';
+import { type GuardListener, guard, isWebAddress } from './guard';
 import { GuestBridge } from './guest-bridge';
 import { Placement } from './placement';
 import type { EmbeddedPageOptions, EmitEvent, ShellEmbeddedPage } from './types';
@@ -57,7 +58,7 @@ export class EmbeddedPage implements ShellEmbeddedPage {
     placeAlone: PlaceAlone,
   ): Promise<EmbeddedPage> {
     const embedded = new EmbeddedPage(frame, emit, placeAlone);
-    await guard(frame.page, {
+    const listener: GuardListener = {
       mayLoad: (address, frameId) => frameId !== frame.page.targetId || embedded.mayLoad(address),
       onWindowRequested: address => emit('window-requested', address),
       onBrowserKey: stroke => emit('browser-key', stroke),
@@ -65,9 +66,15 @@ export class EmbeddedPage implements ShellEmbeddedPage {
         embedded.isAltHeld = isHeld;
       },
       mayUnload: () => embedded.mayUnload(),
-    });
+    };
+    await guard(frame.page, listener, options.isMuted);
+    if (options.backgroundColor) setBackground(frame.page, options.backgroundColor);
     if (options.enableGuestApi) embedded.guestBridge = new GuestBridge(frame.page);
     return embedded;
+  }
+
+  get nativeHandle() {
+    return this.frame.native.id;
   }
 
   attach(host: ShellWindow) {
@@ -131,7 +138,9 @@ export class EmbeddedPage implements ShellEmbeddedPage {
   /** A page may always load itself again. */
   private mayLoad(address: string) {
     if (this.ownLoads > 0 || address === this.address) return true;
-    return !this.isRefused(new URL(address).hostname);
+    if (!this.isRefused(new URL(address).hostname)) return true;
+    this.emit('navigation-refused', address);
+    return false;
   }
 
   /** Alt+F4 is meant for the host, which gets the keys for the next one. */

@@ -10,6 +10,10 @@ export interface EmbeddedPageOptions {
   partition?: string;
   /** It can be given an API with `exposeApi` of `GuestApiHandler`, and has no `eval` and no `alert`. */
   enableGuestApi?: boolean;
+  /** Its media and the sounds that it makes are silent. */
+  isMuted?: boolean;
+  /** As #RRGGBB, where its documents have none. */
+  backgroundColor?: string;
 }
 
 /** What can be done with the data of a partition. */
@@ -23,6 +27,8 @@ export interface EmbeddedPageEvents {
   failed: [reason: string];
   navigated: [address: string];
   'navigated-in-page': [address: string];
+  /** It has tried to go where `refuseNavigations` doesn't let it. */
+  'navigation-refused': [address: string];
   /** The user has led the page to ask for a window. It gets none. The address can be of any kind. */
   'window-requested': [address: string];
   /** A key that the browser would have acted on, such as Ctrl+Shift+I. Typing is never told. */
@@ -55,6 +61,8 @@ export interface EmbeddedPageOrders {
 
 /** A page of the web that is kept over a place in one of our windows. */
 export interface ShellEmbeddedPage extends EmbeddedPageOrders {
+  /** For the game overlay; missing without a display. */
+  readonly nativeHandle: number | undefined;
   /** With `enableGuestApi`. */
   readonly guestBridge?: GuestBridge;
   /** Of several hosts, the one that was named last shows it. */

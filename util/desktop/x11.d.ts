@@ -63,6 +63,8 @@ declare module 'x11' {
     ): void;
     ReparentWindow(window: number, parent: number, x: number, y: number): void;
     MapWindow(window: number): void;
+    RaiseWindow(window: number): void;
+    DestroyWindow(window: number): void;
     UnmapWindow(window: number): void;
     ConfigureWindow(window: number, values: Record<string, number>): void;
     ChangeProperty(
@@ -83,7 +85,10 @@ declare module 'x11' {
       callback: Callback<{ type: number; data: Buffer }>,
     ): void;
     GetGeometry(window: number, callback: Callback<Geometry>): void;
-    GetWindowAttributes(window: number, callback: Callback<{ mapState: number }>): void;
+    GetWindowAttributes(
+      window: number,
+      callback: Callback<{ mapState: number; overrideRedirect: number }>,
+    ): void;
     GetImage(
       format: number,
       drawable: number,
@@ -317,6 +322,12 @@ declare module 'x11' {
     Suspend(suspend: boolean): void;
   }
 
+  export interface Shape {
+    Op: { Set: number };
+    Kind: { Input: number };
+    Rectangles(op: number, kind: number, window: number, x: number, y: number, areas: []): void;
+  }
+
   export interface Extensions {
     composite: Composite;
     damage: Damage;
@@ -325,6 +336,7 @@ declare module 'x11' {
     render: Render;
     res: Resources;
     'screen-saver': ScreenSaver;
+    shape: Shape;
     shm: SharedMemory;
     xinerama: Xinerama;
   }

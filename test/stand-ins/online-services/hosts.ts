@@ -29,6 +29,8 @@ export const leadTo = (hostOf: (name: string) => string, ingestOf: (name: string
       ...clientIdNames.map(name => [name, clientIdOf(name)]),
       ['supportHost', hostOf('supportHost')],
       ...Object.entries(supportAccess),
+      ['betterTtvScript', `http://${hostOf('twitchWeb')}/extensions/bttv.js`],
+      ['frankerFaceZScript', `http://${hostOf('twitchWeb')}/extensions/ffz.js`],
       ['outageFile', `http://${hostOf('outageFile')}/outage-notification.json`],
       ...['errorReportDsn', 'crashReportUrl', 'crashReportPreviewUrl'].map(name => [name, '']),
     ]),

@@ -4,6 +4,7 @@ import type { SettingsPageProps } from './page-props';
 import { AppearanceSettings } from './pages/appearance/AppearanceSettings';
 import { DeveloperSettings } from './pages/DeveloperSettings';
 import { ExperimentalSettings } from './pages/ExperimentalSettings';
+import { GameOverlay } from './pages/GameOverlay';
 import { GeneralSettings } from './pages/GeneralSettings';
 import { Hotkeys } from './pages/hotkeys/Hotkeys';
 import { MultistreamingSettings } from './pages/MultistreamingSettings';
@@ -30,6 +31,7 @@ export const pages: Record<string, SettingsPage | undefined> = {
   Audio: { icon: 'icon-audio', View: EngineSettings },
   Developer: { icon: 'far fa-file-code', View: DeveloperSettings },
   Experimental: { icon: 'fas fa-flask', View: ExperimentalSettings },
+  'Game Overlay': { icon: 'icon-full-screen', View: GameOverlay },
   General: { icon: 'icon-overview', View: GeneralSettings },
   'Get Support': { icon: 'icon-question', View: Support },
   Hotkeys: { icon: 'icon-settings', View: Hotkeys },

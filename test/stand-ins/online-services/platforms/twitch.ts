@@ -9,6 +9,7 @@ import type { ReceivedRequest } from '../request';
 import type { Routes, Service } from '../server';
 import type { Tokens } from '../tokens';
 import { coverOf, coverRoutes, findGame, games, searchGames } from './games';
+import { chatPage, emoteScript } from './twitch-chat';
 
 const { id, username } = identities.twitch;
 const clientIds = [clientIdOf('twitchClientId'), clientIdOf('betaTwitchClientId')];
@@ -124,8 +125,11 @@ export class Twitch implements Service {
       return { data: [{ message_id: randomUUID(), is_sent: true }] };
     },
     ...coverRoutes,
+    [`GET /popout/${username}/chat`]: chatPage,
+    'GET /extensions/bttv.js': emoteScript('bttv'),
+    'GET /extensions/ffz.js': emoteScript('ffz'),
     ...plainPages({
-      [`/popout/${username}/chat`]: 'Twitch chat',
+      '/popout/frankerfacez/chat': 'FrankerFaceZ settings',
       [`/${username}`]: 'Ann on Twitch',
     }),
   };

@@ -1,4 +1,5 @@
 import { Button } from 'antd';
+import { ffzSettingsWindow } from 'services/chat/ffz-window';
 import { $t } from 'services/i18n';
 import { useRealmObject } from 'views/hooks/use-realm-object';
 import { useStoreState } from 'views/hooks/use-store-state';
@@ -9,15 +10,7 @@ import styles from './Appearance.module.css';
 import { NavigationSettings } from './NavigationSettings';
 
 const showFfzSettings = () =>
-  Services.WindowsService.actions.createOneOffWindow(
-    {
-      componentName: 'FFZSettings',
-      title: $t('FrankerFaceZ Settings'),
-      queryParams: {},
-      size: { width: 800, height: 800 },
-    },
-    'ffz-settings',
-  );
+  Services.WindowsService.actions.createOneOffWindow(...ffzSettingsWindow());
 
 /** The theme, the chat, the side navigation, and how items are selected. */
 export function AppearanceSettings() {
