@@ -1,4 +1,5 @@
 import { Reply } from '../replies';
+import type { ReceivedRequest } from '../request';
 
 export const chatColor = '#2b1b4d';
 
@@ -24,24 +25,24 @@ const ffzLine = `
   ><span class="chat-author__display-name">dee</span><span class="message">${text('Look:')}<span class="ffz--inline"
   ><img class="ffz-emote" alt="Cat"></span><span class="ffz--inline"><img data-id="88" alt="Wow"></span></span></div>`;
 
-const lines = [
+const linesOf = (host: unknown) => [
   twitchLine('ben', [], text('Hello &lt;b&gt;everybody')),
   twitchLine(
     'cleo',
     ['Moderator', 'VIP'],
-    `<div class="chat-line__message--emote-button"><img class="chat-line__message--emote" data-id="25" alt="Smile"></div>${text('Good game')}${text('<img class="bttv-emote-image" alt="Clap">')}`,
+    `<div class="chat-line__message--emote-button"><img class="chat-line__message--emote" loading="lazy" hidden src="https://${host}/emoticons/v2/25/default" alt="Smile"></div>${text('Good game')}${text('<img class="bttv-emote-image" alt="Clap">')}`,
   ),
   ffzLine,
 ];
 
 /** A pop-out chat with the element names of the real one. */
-export const chatPage = () =>
+export const chatPage = ({ headers }: ReceivedRequest) =>
   new Reply(
     200,
     { 'content-type': 'text/html; charset=utf-8' },
     `<!doctype html><html lang="en"><title>Twitch chat</title><style>${style}</style>
     <section class="stream-chat"><div class="stream-chat-header">Twitch chat (stand-in)</div>
-    ${lines.join('')}<div class="chat-input">Send a message</div></section>`,
+    ${linesOf(headers.host).join('')}<div class="chat-input">Send a message</div></section>`,
   );
 
 export const emoteScript = (name: string) => () =>
