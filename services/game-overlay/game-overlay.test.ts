@@ -1,5 +1,4 @@
 import { startPlatformsWith } from 'services/platforms/platforms.fixture';
-import { plainDisplay } from 'shell/plain-display';
 import { eventually } from 'test/helpers/eventually';
 import { expect, test, vi } from 'vitest';
 import type { GameOverlayService } from '.';
@@ -7,7 +6,7 @@ import { defaultPosition } from './places';
 
 const displayAt = (x: number, width: number, height: number) => {
   const bounds = { x, y: 0, width, height };
-  return { ...plainDisplay, bounds, workArea: bounds };
+  return { bounds, workArea: bounds };
 };
 
 test.each([

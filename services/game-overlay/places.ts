@@ -13,7 +13,10 @@ export type OverlayWindowName = keyof typeof windowSizes;
 export const windowNames = Object.keys(windowSizes) as OverlayWindowName[];
 
 /** The events lie left of the chat. Both are moved together until they are on the display. */
-export function defaultPosition(name: OverlayWindowName, display: ScreenDisplay): Point {
+export function defaultPosition(
+  name: OverlayWindowName,
+  display: Pick<ScreenDisplay, 'bounds' | 'workArea'>,
+): Point {
   const { bounds, workArea } = display;
   const { chat, recentEvents } = windowSizes;
   const middle = Math.round(workArea.height / 2);
