@@ -119,7 +119,7 @@ test('the settings prepare the replays, and install the detector once there is o
     RecRB: true,
     RecFormat: 'mp4',
   });
-  await main.locator('input[name=binding]').click();
+  await main.getByRole('textbox', { name: 'Save Replay' }).click();
   await main.keyboard.press('F9');
   await expect
     .poll(() => call('Hotkeys', 'getGeneralHotkeyByName', 'SAVE_REPLAY'), patiently)
