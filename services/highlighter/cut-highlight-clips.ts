@@ -2,7 +2,7 @@ import { mkdir, rm } from 'node:fs/promises';
 import { dirname, join } from 'node:path';
 import { settlesWithin } from 'util/time';
 import { asFile, type FfmpegArguments, startFfmpeg } from './ffmpeg';
-import { getVideoCodec, getVideoDuration } from './video-info';
+import { getVideoCodec, getVideoDuration, getVideoFramerateAndFrameCount } from './video-info';
 
 interface Highlight {
   start_time: number;
@@ -24,6 +24,8 @@ export interface CutClipResult<Found extends Highlight = Highlight> {
 }
 
 const contextSeconds = 10;
+/** In seconds: a rounded time must not lie behind its frame. */
+const seekMargin = 0.001;
 const longestPath = 250;
 const cutLimitMs = 300_000;
 const killAfterMs = 2000;
@@ -88,6 +90,12 @@ export async function cutHighlightClips<Found extends Highlight>(
     return '';
   });
   console.log(`Codec for ${recording}: ${codec}`);
+  // A clip begins with a whole frame. At 29.97 a second, trims that ignore it miss the highlight's first.
+  const rate = await getVideoFramerateAndFrameCount(recording).then(
+    ({ framerate }) => framerate,
+    () => 0,
+  );
+  const toFrame = (time: number) => (rate > 0 ? Math.round(time * rate) / rate : time);
 
   const began = performance.now();
   const paths = new Set<string>();
@@ -101,11 +109,18 @@ export async function cutHighlightClips<Found extends Highlight>(
     paths.add(path);
 
     const { start_time: startTime, end_time: endTime, inputs, score, metadata } = highlight;
-    const from = Math.max(0, startTime - contextSeconds);
+    const from = toFrame(Math.max(0, startTime - contextSeconds));
     const to = Math.min(duration || Number.POSITIVE_INFINITY, endTime + contextSeconds);
     try {
       await writeClip(path, [
-        ...['-ss', from.toFixed(6), '-to', to.toFixed(6), '-i', asFile(recording)],
+        ...[
+          '-ss',
+          Math.max(0, from - seekMargin).toFixed(6),
+          '-to',
+          to.toFixed(6),
+          '-i',
+          asFile(recording),
+        ],
         ...['-c:v', codec === 'h264' ? 'copy' : 'libx264'],
         ...['-c:a', 'aac', '-b:a', '192k', '-movflags', 'faststart'],
       ]);
@@ -114,7 +129,7 @@ export async function cutHighlightClips<Found extends Highlight>(
       continue;
     }
     console.log(`Created segment: ${path}`);
-    const trims = { startTrim: startTime - from, endTrim: Math.max(0, to - endTime) };
+    const trims = { startTrim: toFrame(startTime - from), endTrim: Math.max(0, to - endTime) };
     results.push({ path, aiClipInfo: { inputs, score, metadata }, startTime, endTime, ...trims });
   }
   console.log(`export: ${Math.round(performance.now() - began)} ms`);

@@ -1,21 +1,12 @@
 import type { HighlighterClip } from 'services/highlighter/models';
 import { expect, test } from 'vitest';
+import { createClip } from '../clips/clip.fixture';
 import { summarizeEvents } from '../streams/event-summary';
 import { aiFilterClips, toggleRound } from './ai-filter';
 import { sortClipsByOrder } from './clip-order';
 
-const clip = (path: string, more: Partial<HighlighterClip> = {}): HighlighterClip => ({
-  path,
-  source: 'Manual',
-  loaded: true,
-  enabled: true,
-  deleted: false,
-  duration: 34,
-  startTrim: 1,
-  endTrim: 3,
-  globalOrderPosition: 0,
-  ...more,
-});
+const clip = (path: string, more?: Partial<HighlighterClip>) =>
+  createClip(path, { duration: 34, startTrim: 1, endTrim: 3, ...more });
 
 const find = (round: number, score: number, ...types: string[]) =>
   clip(String(score), {

@@ -1,5 +1,5 @@
 import { Button } from 'antd';
-import { useState } from 'react';
+import { type CSSProperties, useState } from 'react';
 import { EAiDetectionState, type HighlightedStream } from 'services/highlighter/models';
 import { $t } from 'services/i18n';
 import { Services } from 'views/services';
@@ -18,16 +18,15 @@ const icon = (name: string) => <i className={name} aria-hidden />;
 function DetectionProgress({ stream: { id, state } }: { stream: HighlightedStream }) {
   const percent = Math.floor(state.progress);
   return (
-    <div className={styles.progress}>
+    <div className={styles.progress} style={{ '--detected': `${percent}%` } as CSSProperties}>
       <div
-        className={styles.fill}
         role="progressbar"
         aria-label={$t('Searching for highlights...')}
         aria-valuenow={percent}
-        style={{ scale: `${percent < 1 ? 0 : state.progress / 100} 1` }}
-      />
-      <span>{$t('Searching for highlights...')}</span>
-      <span>{percent}%</span>
+      >
+        <span>{$t('Searching for highlights...')}</span>
+        <span>{percent}%</span>
+      </div>
       <button
         type="button"
         aria-label={$t('Cancel')}
