@@ -1,0 +1,121 @@
+import { existsSync, readdirSync, rmSync } from 'node:fs';
+import { basename, dirname, join } from 'node:path';
+import type { OutputSettingsService } from 'services/settings/output';
+import { eventually } from 'test/helpers/eventually';
+import { makeFolder } from 'test/helpers/folder';
+import { expect, test } from 'vitest';
+import { makeClip } from './clips.fixture';
+import { makeFiles, startHighlighter, storageKey, streamOf } from './highlighter.fixture';
+import { EAiDetectionState, EUploadPlatform } from './models';
+
+const asNew = (...paths: string[]) => paths.map(path => ({ path }));
+
+test('a start takes over what older versions stored, and drops what belongs to one run', async () => {
+  const [kept] = makeFiles('kept.mp4');
+  const moments = [{ type: 'kill', start_time: 1 }];
+  const { highlighter, state, storage } = await startHighlighter({
+    clips: {
+      [kept]: { path: kept, loaded: true, source: 'AiClip', aiInfo: { moments, score: 1 } },
+      '/gone.mp4': { path: '/gone.mp4', streamInfo: { emptied: { orderPosition: 0 } } },
+    },
+    highlightedStreams: [streamOf('cut', EAiDetectionState.IN_PROGRESS), {}, streamOf('emptied')],
+    audio: { musicVolume: 7 },
+    export: { fps: 60 },
+    error: 'old',
+  });
+  expect(highlighter.views.clips).toEqual([
+    { path: kept, loaded: false, source: 'AiClip', aiInfo: { inputs: moments, score: 1 } },
+  ]);
+  expect(highlighter.views.highlightedStreams).toMatchObject([
+    { id: 'cut', state: { type: 'detection-canceled-by-user', progress: 0 } },
+  ]);
+  expect(state).toMatchObject({ error: '', audio: { musicVolume: 7, musicEnabled: false } });
+  expect(state.export).toMatchObject({ fps: 30, file: expect.stringMatching(/.\/Output\.mp4$/) });
+
+  highlighter.setTransition({ type: 'None' });
+  highlighter.setFps(60);
+  highlighter.SET_UPLOAD_INFO({ platform: EUploadPlatform.YOUTUBE, error: true });
+  expect(highlighter.views.transitionDuration).toBe(0);
+  await eventually(() => expect(storage[storageKey]).toContain('None'));
+  expect(Object.keys(JSON.parse(storage[storageKey])).sort().join()).toBe(
+    'audio,clips,highlightedStreams,highlightedStreamsDictionary,transition',
+  );
+});
+
+test('files go first and replays last, also after removals have left gaps', async () => {
+  const { highlighter } = await startHighlighter();
+  const [a, b, c, d, e, f] = makeFiles(...[...'abcdef'].map(name => `${name}.mp4`));
+  const orderIn = (id?: string) =>
+    highlighter.views
+      .getClips(id)
+      .map(clip => ({
+        ...clip,
+        at: id ? clip.streamInfo![id].orderPosition : clip.globalOrderPosition,
+      }))
+      .sort((one, other) => one.at - other.at)
+      .map(({ path }) => basename(path, '.mp4'))
+      .join('');
+  for (const path of [a, b, c]) highlighter.addClips(asNew(path), 'one', 'ReplayBuffer');
+  highlighter.addClips(asNew(d, e), 'one', 'Manual');
+  highlighter.addClips(asNew(c), 'two', 'Manual');
+  expect([orderIn(), orderIn('one'), orderIn('two')]).toEqual(['deabc', 'deabc', 'c']);
+
+  for (const path of [a, b, d]) await highlighter.removeClip(path, 'one', false);
+  highlighter.addClips(asNew(f), 'one', 'ReplayBuffer');
+  expect([orderIn(), orderIn('one')]).toEqual(['ecf', 'ecf']);
+});
+
+test('a clip of two streams keeps its file until it leaves the second, and empty streams go', async () => {
+  const { highlighter, navigate, state } = await startHighlighter();
+  const [path] = makeFiles('a.mp4');
+  for (const id of ['one', 'two']) {
+    highlighter.ADD_HIGHLIGHTED_STREAM(streamOf(id));
+    highlighter.addClips(asNew(path), id, 'Manual');
+  }
+  await highlighter.removeClip(path, 'one');
+  expect(Object.keys(state.highlightedStreamsDictionary)).toEqual(['two']);
+  expect([existsSync(path), navigate.mock.calls]).toEqual([true, []]);
+
+  await highlighter.removeClip(path, 'two');
+  expect(existsSync(dirname(path))).toBe(false);
+  expect(navigate).toHaveBeenCalledWith('Highlighter', { view: 'stream' }, 'highlighter');
+
+  highlighter.setStartTrim(path, 1);
+  highlighter.updateStream(streamOf('two'));
+  expect([state.clips, state.highlightedStreamsDictionary]).toEqual([{}, {}]);
+});
+
+test('the folder of the recordings outlasts its last replay', async () => {
+  const { highlighter, getService } = await startHighlighter();
+  const [path] = makeFiles('Replay.mp4');
+  const recording = { path: dirname(path) };
+  getService<OutputSettingsService>('OutputSettingsService').setSettings({ recording });
+  highlighter.addClips(asNew(path), undefined, 'ReplayBuffer');
+  await highlighter.removeClip(path);
+  expect(readdirSync(recording.path)).toEqual([]);
+});
+
+test('loading goes on past files that are damaged, gone or of another type', async () => {
+  const { highlighter, state, eventsOf } = await startHighlighter();
+  const good = await makeClip(join(makeFolder(), `-a #1 100% "é'?.mp4`), { seconds: 2 });
+  const [damaged, gone, other] = makeFiles('damaged.mp4', 'gone.mp4', 'other.avi');
+  highlighter.addClips(asNew(other), undefined, 'Manual');
+  await highlighter.loadClips();
+  expect([state.clips, existsSync(other)]).toEqual([{}, true]);
+  expect(state.error).toContain('supported file format');
+
+  highlighter.addClips(asNew(gone, damaged, good), undefined, 'Manual');
+  rmSync(gone);
+  await Promise.all([highlighter.loadClips(), highlighter.loadClips()]);
+  expect(highlighter.views.clips).toMatchObject([
+    { path: damaged, loaded: true, deleted: true },
+    { path: good, loaded: true, deleted: false, duration: 2 },
+  ]);
+  expect(state.error).toBe('An error occurred while reading damaged.mp4');
+  expect(eventsOf('ClipImport')).toHaveLength(2);
+
+  const sprite = state.clips[good].scrubSprite!;
+  expect(existsSync(sprite)).toBe(true);
+  await highlighter.removeClip(good, undefined, false);
+  expect([existsSync(sprite), existsSync(good)]).toEqual([false, true]);
+});

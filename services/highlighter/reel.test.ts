@@ -1,0 +1,140 @@
+import { randomBytes } from 'node:crypto';
+import { rmSync, writeFileSync } from 'node:fs';
+import { basename, join } from 'node:path';
+import { makeFolder } from 'test/helpers/folder';
+import { expect, test, vi } from 'vitest';
+import { makeClip } from './clips.fixture';
+import { makeFiles, startHighlighter } from './highlighter.fixture';
+import { EOrientation, EUploadPlatform } from './models';
+import type { RenderingConfig } from './rendering/start-rendering';
+
+const startRendering = vi.hoisted(() => vi.fn<(config: RenderingConfig) => void>());
+vi.mock('./rendering/start-rendering', () => ({ startRendering }));
+
+async function startExports() {
+  const studio = await startHighlighter();
+  const { highlighter } = studio;
+  const folder = makeFolder();
+  const [a, b, c] = await Promise.all(
+    [...'abc'].map(name => makeClip(join(folder, `${name}.mp4`), { seconds: 1 })),
+  );
+  return {
+    ...studio,
+    files: { a, b, c },
+    /** What the rendering is given, if it is started. */
+    async exportReel(...args: Parameters<typeof highlighter.export>) {
+      startRendering.mockClear();
+      highlighter.SET_EXPORT_INFO({ exporting: false });
+      await highlighter.export(...args);
+      const config = startRendering.mock.lastCall?.[0];
+      const names = config?.renderingClips.map(clip => basename(clip.sourcePath, '.mp4')).join('');
+      return { ...config, names };
+    },
+  };
+}
+
+test('a reel has the enabled clips in their order, the intro only when wide, and one at a time', async () => {
+  const { highlighter, files, exportReel } = await startExports();
+  highlighter.addClips([{ path: files.a }], 'stream', 'ReplayBuffer');
+  highlighter.addClips([{ path: files.b }], undefined, 'Manual');
+  highlighter.setEndTrim(files.a, 0.25);
+  highlighter.setVideo({
+    intro: { path: files.c, duration: 1 },
+    outro: { path: '/gone.mp4', duration: 1 },
+  });
+  highlighter.SET_EXPORT_INFO({ resolution: 720, fps: 60 });
+
+  const wide = await exportReel();
+  expect(wide).toMatchObject({ names: 'cba', renderingClips: [{}, {}, { endTrim: 0.25 }] });
+  expect(wide.exportOptions).toEqual({ width: 1280, height: 720, fps: 60, preset: 'medium' });
+  expect(highlighter.views.clips).toHaveLength(2);
+  highlighter.cancelExport();
+  await highlighter.export();
+  expect(startRendering).toHaveBeenCalledTimes(1);
+  expect(wide.exportInfo?.cancelRequested).toBe(true);
+
+  expect(await exportReel(true, 'stream', EOrientation.VERTICAL)).toMatchObject({
+    names: 'a',
+    exportInfo: { cancelRequested: false },
+    exportOptions: { width: 320, fps: 30, complexFilter: expect.stringContaining('crop') },
+  });
+  highlighter.disableClip(files.a);
+  expect((await exportReel(false, 'stream')).names).toBe('c');
+});
+
+test('clips that have gone bad are left out; with none left, or a bad intro, the export says so', async () => {
+  const { highlighter, state, files, exportReel } = await startExports();
+  highlighter.addClips(
+    Object.values(files).map(path => ({ path })),
+    undefined,
+    'ReplayBuffer',
+  );
+  await highlighter.loadClips();
+  writeFileSync(files.a, 'no video');
+  rmSync(files.b);
+  expect((await exportReel(false, undefined, EOrientation.VERTICAL)).names).toBe('c');
+  expect([state.clips[files.a].deleted, state.error]).toEqual([
+    true,
+    expect.stringContaining('a.mp4'),
+  ]);
+
+  highlighter.disableClip(files.c);
+  await exportReel(false, undefined, EOrientation.VERTICAL);
+  expect(state.export).toMatchObject({
+    exporting: false,
+    error: expect.stringContaining('at least one'),
+  });
+  highlighter.setVideo({ intro: { path: files.a, duration: 1 } });
+  await exportReel();
+  expect(state.export).toMatchObject({ exporting: false, error: expect.stringContaining('a.mp4') });
+});
+
+const video = { title: 'Reel', description: '', privacyStatus: 'public' } as const;
+
+async function startUploads() {
+  const studio = await startHighlighter();
+  const [file] = makeFiles('reel.mp4');
+  const bytes = randomBytes(600_000);
+  writeFileSync(file, bytes);
+  studio.highlighter.SET_EXPORT_INFO({ file, exported: true });
+  return { ...studio, bytes };
+}
+
+test.each([
+  { platform: EUploadPlatform.YOUTUBE, videoId: 'upload-3', event: 'UploadYouTube' },
+  { platform: EUploadPlatform.VANDLE, videoId: 'share-1', event: 'UploadStorage' },
+])(
+  'an upload to $platform fails, is cancelled, and then arrives',
+  async ({ platform, videoId, event }) => {
+    const { highlighter, state, online, bytes, eventsOf } = await startUploads();
+    const isYoutube = platform === EUploadPlatform.YOUTUBE;
+    const upload = () =>
+      isYoutube ? highlighter.uploadYoutube(video) : highlighter.uploadStorage(platform);
+    const idle = { platform, uploading: false, cancelRequested: false };
+
+    const mend = online.fail(/^PUT /, 403);
+    await upload();
+    expect(state.uploads).toMatchObject([{ ...idle, error: true, videoId: null }]);
+    mend();
+
+    // Before the storage has given anything to cancel.
+    const cancelled = upload();
+    await expect(highlighter.uploadYoutube(video)).rejects.toThrow('uploading is in progress');
+    highlighter.cancelUpload(platform);
+    await cancelled;
+    expect(state.uploads).toMatchObject([{ ...idle, error: false, videoId: null }]);
+
+    await upload();
+    expect(state.uploads).toMatchObject([{ ...idle, videoId, uploadedBytes: bytes.length }]);
+    const arrived = isYoutube ? online.youtube.uploads[2] : online.storage.shares[0];
+    expect(arrived.bytes.equals(bytes)).toBe(true);
+    expect([eventsOf(`${event}Error`).length, eventsOf(`${event}Success`).length]).toEqual([1, 1]);
+  },
+);
+
+test('a reel that has changed since its export does not go to YouTube', async () => {
+  const { highlighter, state } = await startUploads();
+  highlighter.setAudio({ musicVolume: 10 });
+  await expect(highlighter.uploadYoutube(video)).rejects.toThrow('export is not complete');
+  expect(state.uploads).toEqual([]);
+});

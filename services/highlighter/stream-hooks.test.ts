@@ -1,0 +1,101 @@
+import type { NotificationsService } from 'services/notifications';
+import { ERecordingState, EStreamingState } from 'services/streaming/records';
+import { eventually } from 'test/helpers/eventually';
+import { expect, test, vi } from 'vitest';
+import { makeFiles, startHighlighter } from './highlighter.fixture';
+
+const { Live, Reconnecting, Ending, Offline } = EStreamingState;
+
+async function start(game = 'fortnite', useAiHighlighter = true) {
+  const studio = await startHighlighter({ useAiHighlighter });
+  const { streaming } = studio;
+  const { StreamInfoView } = await import('services/streaming');
+  vi.spyOn(StreamInfoView.prototype, 'game', 'get').mockReturnValue(game);
+  vi.spyOn(studio.highlighter, 'loadClips').mockResolvedValue();
+  return {
+    ...studio,
+    toggle: vi.spyOn(streaming, 'toggleRecording').mockReturnValue(),
+    stream: (...statuses: EStreamingState[]) =>
+      statuses.map(status => streaming.streamingStatusChange.next(status)),
+    recording(status: ERecordingState) {
+      streaming.SET_RECORDING_STATUS(status, '');
+      streaming.recordingStatusChange.next(status);
+    },
+  };
+}
+
+test('a stream is recorded, keeps its id and its time over a reconnection, and is handed over', async () => {
+  const { stream, recording, streaming, toggle, state, navigate } = await start();
+  const [early, late, file] = makeFiles('early.mp4', 'late.mp4', 'recording.mp4');
+  vi.useFakeTimers({ toFake: ['Date'] });
+  stream(Live);
+  recording(ERecordingState.Recording);
+  vi.advanceTimersByTime(5900);
+  streaming.replayBufferFileWrite.next(early);
+  stream(Reconnecting, Live);
+  vi.advanceTimersByTime(60_000);
+  streaming.replayBufferFileWrite.next(late);
+  expect(toggle).toHaveBeenCalledTimes(1);
+  stream(Ending);
+  expect(toggle).toHaveBeenCalledTimes(2);
+  recording(ERecordingState.Offline);
+  streaming.latestRecordingPath.next(file);
+  streaming.latestRecordingPath.next('/of/the/user.mp4');
+
+  expect(state.tempRecordingInfo).toMatchObject({
+    recordingPath: file,
+    source: 'after-stream',
+    streamInfo: { game: 'fortnite', id: expect.stringMatching(/^fromStreamRecording.{36}$/) },
+  });
+  const { id } = state.tempRecordingInfo.streamInfo!;
+  expect([early, late].map(path => state.clips[path].streamInfo)).toMatchObject([
+    { [id]: { initialStartTime: 0, initialEndTime: 5 } },
+    { [id]: { initialStartTime: 45, initialEndTime: 65 } },
+  ]);
+  expect(navigate.mock.calls).toEqual([['Highlighter', { view: 'stream' }, 'highlighter']]);
+  await eventually(() =>
+    expect(console.warn).toHaveBeenCalledWith(expect.stringContaining('length'), expect.anything()),
+  );
+});
+
+test("after a failed start the stream's end starts nothing, and the user's recording stays theirs", async () => {
+  const { stream, recording, streaming, toggle, state } = await start();
+  stream(Live);
+  recording(ERecordingState.Offline);
+  stream(Ending, Offline);
+  recording(ERecordingState.Recording);
+  streaming.latestRecordingPath.next('/of/the/user.mp4');
+  expect([toggle.mock.calls.length, state.tempRecordingInfo]).toEqual([1, {}]);
+});
+
+test('a recording that is still starting at the end is stopped once it runs', async () => {
+  const { stream, recording, toggle } = await start();
+  stream(Live);
+  recording(ERecordingState.Starting);
+  stream(Ending);
+  expect(toggle).toHaveBeenCalledTimes(1);
+  recording(ERecordingState.Recording);
+  expect(toggle).toHaveBeenCalledTimes(2);
+});
+
+test.each([
+  ['Chess', true],
+  ['Fortnite', false],
+])('%s with the switch at %s: no recording, and a notice until it is clicked', async (game, on) => {
+  const { stream, streaming, toggle, notices, navigate, getService, state } = await start(game, on);
+  stream(Live, Ending, Offline);
+  expect(notices()).toEqual([]);
+
+  const [replay] = makeFiles('replay.mp4');
+  stream(Live);
+  streaming.replayBufferFileWrite.next(replay);
+  stream(Ending, Offline, Offline);
+  expect([toggle.mock.calls, state.clips[replay].streamInfo]).toEqual([[], undefined]);
+  expect(notices()).toEqual([expect.stringContaining('Edit your replays')]);
+
+  const notifications = getService<NotificationsService>('NotificationsService');
+  notifications.applyAction(notifications.state.notifications[0].id);
+  await eventually(() => expect(navigate).toHaveBeenCalledWith('Highlighter'));
+  stream(Live, Offline);
+  expect(notices()).toHaveLength(1);
+});
