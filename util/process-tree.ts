@@ -1,10 +1,13 @@
-import type { ChildProcess } from 'node:child_process';
+import { type ChildProcess, spawn } from 'node:child_process';
 import { readFileSync } from 'node:fs';
 import { childProcesses } from './process-load';
 
 /** What the processes get between being asked to end and being ended. */
 const graceTime = 2000;
 const lookInterval = 500;
+
+/** Kills those of the last line when its input closes, as it does when this process is killed. */
+const guardScript = 'while read line; do ids=$line; done; kill -KILL $ids';
 
 /** With its id this names one process for good. Nothing for one that is gone. */
 function startTimeOf(pid: number) {
@@ -21,13 +24,30 @@ function startTimeOf(pid: number) {
  * them outlasts the program by more than 2 s, nor this process.
  */
 export class ProcessTree {
+  private static trees = new Set<ProcessTree>();
+
+  /** For the end of this process. The guard alone would miss the youngest descendants. */
+  static killAll() {
+    for (const tree of ProcessTree.trees) tree.kill();
+  }
+
+  private guard = spawn('/bin/sh', ['-c', guardScript], {
+    stdio: ['pipe', 'ignore', 'ignore'],
+    detached: true,
+  });
   private startTimes = new Map<number, string>();
-  private watch = setInterval(() => this.findLiving(), lookInterval).unref();
+  private watch = setInterval(
+    () => this.guard.stdin?.write(`${this.findLiving().join(' ')}\n`),
+    lookInterval,
+  ).unref();
   private deadline?: ReturnType<typeof setTimeout>;
 
   constructor(private root: ChildProcess) {
     if (root.pid) this.note(root.pid);
-    process.once('exit', this.kill);
+    ProcessTree.trees.add(this);
+    for (const part of [this.guard, this.guard.stdin]) {
+      part?.on('error', error => console.warn(`Can't watch over a program: ${error.message}`));
+    }
     root.once('exit', () => this.killSoon()).once('error', () => this.killSoon());
   }
 
@@ -44,13 +64,14 @@ export class ProcessTree {
     }, graceTime);
   }
 
-  private kill = () => {
+  private kill() {
     clearInterval(this.watch);
-    process.off('exit', this.kill);
+    ProcessTree.trees.delete(this);
     // Halted, they start no further ones.
     this.send('SIGSTOP');
     this.send('SIGKILL');
-  };
+    this.guard.kill('SIGKILL');
+  }
 
   private send(signal: NodeJS.Signals) {
     for (const pid of this.findLiving()) {

@@ -5,6 +5,7 @@ import { Inject } from 'services/core';
 import type { CrashReporterService } from 'services/crash-reporter';
 import type { FileManagerService } from 'services/file-manager';
 import type { GameOverlayService } from 'services/game-overlay';
+import type { HighlighterService } from 'services/highlighter';
 import type { KeyListenerService } from 'services/key-listener';
 import type { MarkersService } from 'services/markers';
 import type { PerformanceService } from 'services/performance';
@@ -29,6 +30,7 @@ export class Shutdown {
   @Inject() private crashReporterService!: CrashReporterService;
   @Inject() private keyListenerService!: KeyListenerService;
   @Inject() private streamingService!: StreamingService;
+  @Inject() private highlighterService!: HighlighterService;
   @Inject() private markersService!: MarkersService;
   @Inject() private platformAppsService!: PlatformAppsService;
   @Inject() private usageStatisticsService!: UsageStatisticsService;
@@ -61,6 +63,7 @@ export class Shutdown {
       'Sending the last statistics': () => this.usageStatisticsService.flushEvents(),
       'Closing the windows': () => this.windowsService.shutdown(),
       'Ending the calls of windows': () => this.ipcServerService.stopListening(),
+      'Ending the detectors': () => this.highlighterService.shutdown(),
       "Keeping the user's session": () => this.userService.flushUserSession(),
       'Saving the scenes': () => this.sceneCollectionsService.deinitialize(),
       'Completing the recording': () => outputsEnded,

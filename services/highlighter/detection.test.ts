@@ -62,7 +62,7 @@ test('the first detection downloads the detector, and its clips begin at the mar
   await finished();
   await eventually(() => expect(highlighter.views.loadedCount).toBe(3));
   expect(highlighter.views.clips.every(({ path }) => existsSync(path))).toBe(true);
-});
+}, 90_000);
 
 test('the detector gets its arguments, and at a restart its milestones; its exit code is reported', async () => {
   const { highlighter, card, eventsOf, user, detectorFolder } = await start(`

@@ -3,6 +3,7 @@ import { join } from 'node:path';
 import { Inject } from 'services/core';
 import { $t } from 'services/i18n';
 import type { UserService } from 'services/user';
+import { ProcessTree } from 'util/process-tree';
 import { replaceFile } from 'util/replace-file';
 import type { ClipLibrary } from './clip-library';
 import { cutHighlightClips } from './cut-highlight-clips';
@@ -104,6 +105,12 @@ export class Detection extends HighlighterPart {
   /** Once the detector has answered, the clips come all the same. */
   cancel(streamId: string) {
     this.runs.get(streamId)?.canceller.abort();
+  }
+
+  /** The next start finds their streams in progress, and marks them as cancelled. */
+  abandonAll() {
+    for (const streamId of this.runs.keys()) this.abandon(streamId);
+    ProcessTree.killAll();
   }
 
   /** For a stream that goes: nothing more is written or added for it. */

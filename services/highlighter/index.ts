@@ -81,6 +81,11 @@ export class HighlighterService extends PersistentStatefulService<HighlighterSta
     this.hooks.start();
   }
 
+  /** Ends the detectors, for the end of the studio. */
+  shutdown() {
+    this.detection.abandonAll();
+  }
+
   addClips(clips: NewClip[], streamId: string | undefined, source: 'ReplayBuffer' | 'Manual') {
     this.library.add(clips, streamId, source);
   }
