@@ -70,6 +70,21 @@ const environments = {
   rendering: nodeBundle('rendering', { main: resolve(rendering, 'process/main.ts') }),
   // It uses nothing of Node, so a browser can run it.
   renderingPage: nodeBundle('rendering/page', { main: resolve(rendering, 'page/main.ts') }),
+  // One script, which the engine puts into a page of its browser.
+  connector: {
+    consumer: 'client',
+    build: {
+      ...shared,
+      sourcemap: false,
+      outDir: resolve(output, 'engine/connector-page'),
+      target: 'chrome130',
+      rolldownOptions: {
+        input: resolve(folder, 'engine/process/guests/page/index.ts'),
+        checks: quiet,
+        output: { format: 'iife', entryFileNames: 'script.js' },
+      },
+    },
+  },
   client: {
     build: {
       ...shared,

@@ -53,6 +53,8 @@ export interface InputState {
   syncOffsetMs: number;
   deinterlaceMode: number;
   deinterlaceFieldOrder: number;
+  /** Only a display of this very input shows it: no scene does, and no output. */
+  isWithheld?: boolean;
   filters: FilterState[];
 }
 
@@ -251,6 +253,17 @@ export type SourceAction =
   | { action: 'mouse-wheel'; x: number; y: number; modifiers: number; dx: number; dy: number }
   | { action: 'key'; text: string; modifiers: number; vkey: number; up: boolean };
 
+/** Of every source that shows a guest. */
+export const connectorSize = { width: 1280, height: 720 };
+
+/** A function of the guests' connector, on behalf of a source. `call` comes back with the answer. */
+export interface ConnectorCall {
+  call: number;
+  handle: Handle;
+  name: string;
+  argument: string;
+}
+
 /**
  * A `put` replaces the whole record of that key; the process finds out what changed. A record may
  * refer to a handle that is put only later in the same batch, or that is gone: that shows nothing.
@@ -269,6 +282,8 @@ export type Change =
   | { op: 'put-monitoring'; device: string }
   | { op: 'put-camera'; state: CameraState | null }
   | { op: 'act'; handle: Handle; act: SourceAction }
+  | ({ op: 'call-connector' } & ConnectorCall)
+  | { op: 'close-connector' }
   | { op: 'start-output'; start: OutputStart }
   | { op: 'stop-output'; output: 'stream'; stream: StreamName; force: boolean }
   | { op: 'stop-output'; output: 'recording' | 'replay-buffer'; force: boolean }
@@ -335,6 +350,9 @@ export type Report =
   | { report: 'sizes'; sizes: { handle: Handle; width: number; height: number; sound?: boolean }[] }
   | { report: 'meters'; meters: MeterRecord[] }
   | { report: 'transition-stopped'; handle: Handle; run: number }
+  | { report: 'connector-answer'; call: number; output: string; failure?: string }
+  /** Its page has crashed, with all tracks. */
+  | { report: 'connector-lost' }
   /** `file` comes with "wrote". */
   | { report: 'output'; info: OutputSignalInfo; file?: string }
   /** `writer` is the id of a process that completes the file even when the engine is gone. */

@@ -1,6 +1,7 @@
 import { randomBytes } from 'node:crypto';
 import { fileURLToPath } from 'node:url';
 import type { Report } from '../protocol';
+import { connectorLossCallback } from './callbacks';
 import { EngineProcess } from './engine-process';
 import { journal } from './journal';
 import { failRunningOutputs } from './outputs';
@@ -114,6 +115,7 @@ class Connection {
       case 'ready':
         clearTimeout(this.timer);
         this.timer = setInterval(() => this.killIfHung(engine), 1000).unref();
+        if (this.result === StartResult.running) connectorLossCallback.report();
         this.result = StartResult.running;
         this.previewAddress = { port: report.previewPort, secret: this.secret };
         journal.connect(changes => engine.send(changes));

@@ -52,6 +52,14 @@ const greenBlueMagenta: ListEntry[] = [
 
 const adjustments = [slider('opacity', 'Opacity', 1, [0, 1, 0.01]), ...colourCorrection];
 
+/** Changes nothing: it marks the source whose picture or sound that producer sends to the guests. */
+const connectorFilter = (id: string, flags: number): FilterType => ({
+  id,
+  flags,
+  properties: [],
+  moreDefaults: () => ({ room: '', producerId: '' }),
+});
+
 /** Other inputs with sound, whose level can turn this one down. */
 function sidechainEntries(): ListEntry[] {
   const heard = [...inputs.values()].filter(input => input.outputFlags & audio);
@@ -217,6 +225,9 @@ const types: FilterType[] = [
       decibels('output_gain', 'Output Gain', 0, -32, 32),
     ],
   },
+  connectorFilter('mediasoupconnector_afilter', audio),
+  connectorFilter('mediasoupconnector_vfilter', video | asynchronous),
+  connectorFilter('mediasoupconnector_vsfilter', video),
 ];
 
 const byId = new Map(types.map(type => [type.id, type]));

@@ -1,6 +1,7 @@
 import type { Change, FilterState, Settings, SourceAction, SourceState } from '../protocol';
 import { sourceCallback } from './callbacks';
 import { ConfiguredObject } from './configured-object';
+import { connectorCalls, type PluginAnswer } from './connector-calls';
 import { NameTable } from './engine-object';
 import type { Filter } from './filter';
 import { journal, type Recorded } from './journal';
@@ -49,6 +50,7 @@ export class Input extends ConfiguredObject implements Recorded {
   private hasSound: boolean;
   private formVersion = 0;
   private isAuditioned = false;
+  private isWithheld = false;
   private readonly sound = {
     muted: false,
     volume: 1,
@@ -134,6 +136,12 @@ export class Input extends ConfiguredObject implements Recorded {
   /** While on, the input is heard on the monitoring device alone. Its `monitoringType` stays. */
   setAuditioned(isAuditioned: boolean) {
     this.isAuditioned = isAuditioned;
+    journal.touch(this);
+  }
+
+  /** While on, no scene and no output shows it, also no copy of a scene that was made before. */
+  setWithheld(isWithheld: boolean) {
+    this.isWithheld = isWithheld;
     journal.touch(this);
   }
 
@@ -232,9 +240,11 @@ export class Input extends ConfiguredObject implements Recorded {
     this.act({ action: 'key', text, modifiers, vkey: nativeVkey, up });
   }
 
-  /** No source type here has functions of its own. */
-  callPluginFunction(_name: string, _argument: string): { output: string } {
-    return { output: '' };
+  /** Only a source for guests has functions. Calls run in their order, whichever source gets them. */
+  async callPluginFunction(name: string, argument: string): Promise<PluginAnswer> {
+    return this.type.hasFunctions
+      ? connectorCalls.send(this.handle, name, argument)
+      : { output: '' };
   }
 
   /** Hotkeys that the engine itself carries out for this input. */
@@ -283,6 +293,7 @@ export class Input extends ConfiguredObject implements Recorded {
       syncOffsetMs: offset.sec * 1e3 + offset.nsec / 1e6,
       deinterlaceMode: this.deinterlacing.mode,
       deinterlaceFieldOrder: this.deinterlacing.fieldOrder,
+      ...(this.isWithheld && { isWithheld: true }),
       filters: this.filterStates(),
     };
   }
@@ -310,7 +321,7 @@ export class Input extends ConfiguredObject implements Recorded {
   }
 
   private sizeFromSettings() {
-    if (!this.type.size) return null;
+    if (!this.type.size) return this.type.fixedSize ?? null;
     const [width, height] = this.type.size.map(name => toNumber(this.setting(name), 0));
     return { width, height };
   }

@@ -9,6 +9,7 @@ import {
   volmeterCallback,
 } from './callbacks';
 import { connection, type PreviewAddress } from './connection';
+import { connectorControl } from './connector-calls';
 import { displayCalls } from './displays';
 import { figures, type PerformanceStatistics } from './figures';
 import { hotkeyCalls } from './hotkeys';
@@ -64,6 +65,7 @@ export interface PermissionsStatus {
 /** All calls that belong to no object. */
 export const NodeObs = {
   ...callbackCalls,
+  ...connectorControl,
   ...displayCalls,
   ...hotkeyCalls,
   ...outputCalls,

@@ -1,4 +1,6 @@
 import type { Report } from '../protocol';
+import { connectorLossCallback } from './callbacks';
+import { connectorCalls } from './connector-calls';
 import { setDevices } from './devices';
 import { livingObjects } from './engine-object';
 import { meteredInputs } from './fader';
@@ -25,6 +27,12 @@ export function takeReport(report: Exclude<Report, { report: 'ready' | 'failed' 
       if (transition instanceof Transition) transition.runStopped(report.run);
       return;
     }
+    case 'connector-answer':
+      connectorCalls.answer(report);
+      return;
+    case 'connector-lost':
+      connectorLossCallback.report();
+      return;
     case 'output':
       takeSignal(report.info, report.file);
       return;
@@ -56,6 +64,7 @@ export function takeReport(report: Exclude<Report, { report: 'ready' | 'failed' 
 /** What the process was in the middle of can't be finished by the next one. */
 export function abandonWork() {
   figures.processEnded();
+  connectorCalls.abandon();
   for (const object of livingObjects.values())
     if (object instanceof Transition) object.abandonRun();
 }

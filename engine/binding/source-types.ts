@@ -1,3 +1,4 @@
+import { connectorSize } from '../protocol';
 import type { ObjectType } from './configured-object';
 import {
   cameraResolutions,
@@ -27,6 +28,7 @@ export const OutputFlag = {
   video: 1,
   audio: 2,
   asynchronous: 4,
+  doNotDuplicate: 128,
   reloadProperties: 1 << 30,
 } as const;
 
@@ -42,6 +44,9 @@ export interface SourceType extends ObjectType {
   soundDevice?: string;
   /** For sources whose settings alone say how large they are. */
   size?: readonly [width: string, height: string];
+  fixedSize?: { width: number; height: number };
+  /** For sources that take `callPluginFunction`. */
+  hasFunctions?: boolean;
 }
 
 const { video, audio, asynchronous } = OutputFlag;
@@ -203,6 +208,15 @@ const offered: SourceType[] = [
     ],
   },
   { id: 'screen_capture', flags: video, configurable: true, properties: [] },
+  {
+    id: 'mediasoupconnector',
+    flags: video | audio | OutputFlag.doNotDuplicate,
+    configurable: true,
+    fixedSize: connectorSize,
+    hasFunctions: true,
+    properties: [],
+    moreDefaults: () => ({ room: '' }),
+  },
 ];
 
 /** Scenes are inputs as well, but nobody creates one through the list of source types. */

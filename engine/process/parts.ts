@@ -50,6 +50,8 @@ export interface SoundInputs {
   open(handle: number): SoundSink;
   /** Inputs that a visible item of the program shows, at any depth; kept current by the pictures side. */
   setHeard(handles: ReadonlySet<number>): void;
+  /** Keeps an input's device open and hands on its sound, until the returned function is called. */
+  tap(handle: number, listener: (samples: Float32Array) => void): () => void;
 }
 
 export type SoundConsumer = (block: MixedBlock) => void;

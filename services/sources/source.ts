@@ -117,6 +117,7 @@ export class Source implements Readonly<SourceState> {
   @ExecuteInWorkerProcess()
   setForceHidden(forceHidden: boolean) {
     this.SET_FORCE_HIDDEN(forceHidden);
+    this.getObsInput().setWithheld(forceHidden);
     for (const item of this.scenesService.views.getSceneItemsBySourceId(this.sourceId)) {
       item.getObsSceneItem().visible = !forceHidden && item.visible;
     }

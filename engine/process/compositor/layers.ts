@@ -1,3 +1,4 @@
+import { fitPicture } from 'util/fit-picture';
 import { invertMatrix, type Matrix } from 'util/item-geometry';
 import type { Bitmap } from './bitmap';
 
@@ -28,6 +29,13 @@ export interface Layer {
   blending?: number;
   /** Takes the nearest pixel in place of a mixture. */
   nearest?: boolean;
+}
+
+/** As large as it fits, in the middle. */
+export function fitted(picture: Bitmap, into: { width: number; height: number }): Layer {
+  const { x, y, width, height } = fitPicture(into, 0, picture);
+  const scale = { a: width / picture.width, d: height / picture.height };
+  return { picture, matrix: { ...unmoved, ...scale, e: x, f: y } };
 }
 
 export const clampIndex = (index: number, length: number) =>

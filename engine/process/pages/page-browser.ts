@@ -51,6 +51,8 @@ export class PageBrowser {
         // Each picture is read back anyway. WebGL still works.
         '--disable-gpu-compositing',
         `--auto-select-tab-capture-source-by-title=${captureTitle}`,
+        // For a media server on this machine, as the stand-in's is.
+        ...(process.env.TARVO_LOCAL_MEDIA_SERVER ? ['--allow-loopback-in-peer-connection'] : []),
         'about:blank',
       ],
     });

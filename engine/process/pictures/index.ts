@@ -4,6 +4,7 @@ import { Compositor, type Surface } from '../compositor/compositor';
 import type { Cameras } from '../devices/cameras';
 import type { Drawing } from '../drawing/drawing';
 import { Filters } from '../filters/filters';
+import { Connector } from '../guests/connector';
 import type { MediaStreams } from '../media/media-streams';
 import { Model } from '../model';
 import { PageBrowser } from '../pages/page-browser';
@@ -42,6 +43,7 @@ export class PicturesSide {
   private readonly surfaces: Surfaces;
   private readonly filters: Filters;
   private readonly browser: PageBrowser;
+  private readonly connector: Connector;
   private readonly sources: Sources;
   private readonly runs: TransitionRuns;
   private readonly renderer: Renderer;
@@ -62,7 +64,17 @@ export class PicturesSide {
     const { filters } = this;
     this.browser = new PageBrowser(join(options.start.userDataFolder, 'page-sources'));
     const { browser } = this;
+    this.connector = new Connector({
+      model,
+      browser,
+      compositor,
+      sound,
+      tell,
+      secret: options.start.secret,
+      onProducersChanged: () => this.setUses(),
+    });
     this.sources = new Sources({
+      guestPlayers: this.connector.players,
       compositor,
       sound,
       tell,
@@ -113,6 +125,10 @@ export class PicturesSide {
         // What something begins to show in this batch must know it before it is acted on.
         this.setUses();
         this.sources.act(change.handle, change.act);
+      } else if (change.op === 'call-connector') {
+        void this.connector.call(change);
+      } else if (change.op === 'close-connector') {
+        this.connector.close();
       }
     }
     this.setClock();
@@ -122,6 +138,7 @@ export class PicturesSide {
   async close() {
     this.clock.stop();
     this.server.close();
+    this.connector.close();
     this.runs.close();
     this.sources.close();
     this.filters.close();
@@ -136,7 +153,7 @@ export class PicturesSide {
   }
 
   private setUses() {
-    const uses = findUses(this.model);
+    const uses = findUses(this.model, this.connector.followFilters());
     this.sources.setUses(uses);
     for (const [handle, state] of this.model.sources) {
       if (state.kind === 'transition') this.runs.put(handle, state, uses.get(handle) ?? 'hidden');
@@ -155,6 +172,7 @@ export class PicturesSide {
       this.counts.add(contextId, skipped);
       this.giveToOutputs({ context, mode: 'program', time });
       this.giveToPreviews({ context, mode: 'program', time });
+      this.giveToGuests({ context, mode: 'program', time });
     }
     const latest = Math.max(...frames.map(frame => frame.time));
     this.runs.finish(latest);
@@ -174,6 +192,13 @@ export class PicturesSide {
     }
     if (this.model.camera?.context === context.contextId)
       give('camera', this.renderer.camera(view));
+  }
+
+  /** A scene is sent as the first canvas shows it. */
+  private giveToGuests(view: View) {
+    const [first] = this.model.contexts.values();
+    if (view.context !== first) return;
+    this.connector.sendPictures(source => this.renderer.picture(source, view), view.time);
   }
 
   private giveToPreviews(view: View) {

@@ -6,11 +6,10 @@ import type {
   SceneState,
   TransitionState,
 } from 'engine/protocol';
-import { fitPicture } from 'util/fit-picture';
 import { itemMatrix } from 'util/item-geometry';
 import { type Bitmap, mostPixelsASide } from '../compositor/bitmap';
 import type { Compositor, Surface } from '../compositor/compositor';
-import { type Layer, unmoved } from '../compositor/layers';
+import { fitted, type Layer, unmoved } from '../compositor/layers';
 import type { Filters } from '../filters/filters';
 import type { Model } from '../model';
 import type { EngineTime } from '../parts';
@@ -62,7 +61,7 @@ export class Renderer {
     if (this.model.camera?.source === null) return this.canvas(view, true);
     const size = sizeOfCanvas(view.context);
     const surface = this.surfaces.get('camera', size.width, size.height);
-    const picture = this.picture(this.model.cameraSource, view);
+    const picture = this.publicPicture(this.model.cameraSource, view);
     this.compositor.compose(surface, picture ? [fitted(picture, size)] : [], { planar: true });
     return surface;
   }
@@ -78,6 +77,11 @@ export class Renderer {
     const surface = this.surfaces.get(`${handle} ${who}`, width, height);
     this.compositor.compose(surface, this.layersOf(handle, state, view), { background: 0 });
     return this.filters.apply(handle, who, surface.bitmap, view.time);
+  }
+
+  private publicPicture(handle: Handle | null, view: View): Bitmap | null {
+    const state = handle === null ? undefined : this.model.sources.get(handle);
+    return state?.kind === 'input' && state.isWithheld ? null : this.picture(handle, view);
   }
 
   /** What to draw onto a canvas to see the object there. */
@@ -107,7 +111,7 @@ export class Renderer {
     const layers: Layer[] = [];
     for (const item of scene.items) {
       if (!isVisible(item, view)) continue;
-      const picture = this.picture(item.source, view);
+      const picture = this.publicPicture(item.source, view);
       if (!picture) continue;
       layers.push({
         picture,
@@ -151,12 +155,6 @@ export class Renderer {
     }
     return 'program';
   }
-}
-
-function fitted(picture: Bitmap, into: { width: number; height: number }): Layer {
-  const { x, y, width, height } = fitPicture(into, 0, picture);
-  const scale = { a: width / picture.width, d: height / picture.height };
-  return { picture, matrix: { ...unmoved, ...scale, e: x, f: y } };
 }
 
 function isInMode(item: ItemState, mode: RenderingMode): boolean {

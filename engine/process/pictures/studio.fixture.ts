@@ -60,6 +60,7 @@ export class TestStudio {
       };
     },
     setHeard: handles => this.heard.push(handles),
+    tap: () => () => {},
   };
 
   private readonly outputs: PictureConsumer = {

@@ -4,8 +4,8 @@ import type { Model } from '../model';
 /** Nothing shows a hidden source; a shown one is in some preview; an active one is in the program. */
 export type Use = 'hidden' | 'shown' | 'active';
 
-/** What is in use. Objects that aren't listed are hidden. */
-export function findUses(model: Model): Map<Handle, Use> {
+/** What is in use. Objects that aren't listed are hidden. Guests see those that are `sent`. */
+export function findUses(model: Model, sent: (Handle | null)[]): Map<Handle, Use> {
   const uses = new Map<Handle, Use>();
 
   function visit(handle: Handle | null, use: Use) {
@@ -27,5 +27,6 @@ export function findUses(model: Model): Map<Handle, Use> {
   for (const handle of model.global.backstage) visit(handle, 'shown');
   for (const display of model.displays.values()) visit(display.source, 'shown');
   visit(model.cameraSource, 'shown');
+  for (const handle of sent) visit(handle, 'shown');
   return uses;
 }

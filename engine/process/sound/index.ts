@@ -45,6 +45,15 @@ export class SoundSide implements SoundInputs {
     this.updateCaptures();
   }
 
+  tap(handle: Handle, listener: (samples: Float32Array) => void) {
+    const end = this.mixer.tap(handle, listener);
+    this.updateCaptures();
+    return () => {
+      end();
+      this.updateCaptures();
+    };
+  }
+
   /** Each change of the model, in order. */
   apply(change: Change) {
     this.mixer.apply(change);

@@ -4,14 +4,16 @@ import { FilterChain } from './filters';
 import { Meter } from './meter';
 import { blockLength, channels, samplesPerMs } from './samples';
 import { SoundQueue } from './sound-queue';
+import { SoundTap } from './sound-tap';
 
 const allTracks = 0b111111;
-const monitoring = { off: 0, only: 1 };
+export const monitoring = { off: 0, only: 1 };
 
 /** The sound of one input: what its source delivers, its filters, its fader and its level. */
 export class InputSound {
   readonly meter = new Meter();
   readonly block = new Float32Array(blockLength * channels);
+  readonly taps = new Set<SoundTap>();
   private queues = new Set<SoundQueue>();
   private filters = new FilterChain();
   /** Null for a transition, whose sound has no fader. */
@@ -22,6 +24,7 @@ export class InputSound {
     this.state = state;
     this.filters.update(state.filters);
     for (const queue of this.queues) queue.stretches = this.stretches;
+    for (const tap of this.taps) tap.update(state);
   }
 
   open(onClose: () => void, onLate: (lateMs: number) => void): SoundSink {
@@ -31,7 +34,28 @@ export class InputSound {
     }, onLate);
     queue.stretches = this.stretches;
     this.queues.add(queue);
-    return queue;
+    return {
+      write: (samples, time) => {
+        queue.write(samples, time);
+        for (const tap of this.taps) tap.write(samples, time);
+      },
+      flush: () => {
+        queue.flush();
+        for (const tap of this.taps) tap.flush();
+      },
+      close: () => queue.close(),
+    };
+  }
+
+  /** Gives what ends it. */
+  tap(listener: (samples: Float32Array) => void): () => void {
+    const tap = new SoundTap(listener);
+    if (this.state) tap.update(this.state);
+    this.taps.add(tap);
+    return () => {
+      this.taps.delete(tap);
+      tap.close();
+    };
   }
 
   get name() {

@@ -78,6 +78,10 @@ export class Mixer {
     this.shown = handles;
   }
 
+  tap(handle: Handle, listener: (samples: Float32Array) => void): () => void {
+    return this.inputs.get(handle)?.tap(listener) ?? (() => {});
+  }
+
   listen(consumer: SoundConsumer): () => void {
     this.consumers.add(consumer);
     return () => this.consumers.delete(consumer);
@@ -85,6 +89,7 @@ export class Mixer {
 
   /** Someone hears it or sees its level. */
   isNeeded(handle: Handle) {
+    if (this.inputs.get(handle)?.taps.size) return true;
     return this.isHeard(handle) || this.metered.includes(handle);
   }
 
@@ -95,6 +100,7 @@ export class Mixer {
 
   /** Mixes everything that is due. */
   advance(now: EngineTime) {
+    for (const { taps } of this.inputs.values()) for (const tap of taps) tap.advance(now);
     const advances = [...this.inputs.values()].map(input => -input.delayMs);
     const held = Math.min(mostAdvanceMs, Math.max(0, ...advances));
     const forgotten = ((now - this.advancedAt) / 1000) * forgetsMsInSecond;

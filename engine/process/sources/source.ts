@@ -5,6 +5,7 @@ import type { DesktopWindows } from '../desktop/desktop-windows';
 import type { Cameras } from '../devices/cameras';
 import type { LiveDevices } from '../devices/live-devices';
 import type { Drawing } from '../drawing/drawing';
+import type { GuestPlayer } from '../guests/connector';
 import type { MediaStreams } from '../media/media-streams';
 import type { PageBrowser } from '../pages/page-browser';
 import type { EngineTime, SoundSink } from '../parts';
@@ -37,6 +38,10 @@ export interface SourceTools {
   /** Tells the studio how large the picture is, and whether there is sound. */
   setSize(width: number, height: number, sound?: boolean): void;
   openSound(): SoundSink;
+  /** Whether its sound goes to the monitoring device and to no output. */
+  isMonitoredOnly(): boolean;
+  /** The tracks that are meant for this source go to the player, until the result is called. */
+  receiveGuests(player: GuestPlayer): () => void;
   /** One line in the studio's log, which names the source. The same once more is left out. */
   warn(message: string): void;
 }

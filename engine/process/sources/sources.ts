@@ -7,14 +7,17 @@ import type { Cameras } from '../devices/cameras';
 import { LiveDevices } from '../devices/live-devices';
 import type { Drawing } from '../drawing/drawing';
 import type { Filters } from '../filters/filters';
+import type { GuestPlayer } from '../guests/connector';
 import type { MediaStreams } from '../media/media-streams';
 import type { PageBrowser } from '../pages/page-browser';
 import type { EngineTime, SoundInputs, Tell } from '../parts';
 import type { FrameTimes } from '../pictures/clock';
 import type { Use } from '../pictures/uses';
+import { monitoring } from '../sound/input-sound';
 import { CameraSource } from './camera-source';
 import { CaptureSource } from './capture-source';
 import { ColourSource } from './colour-source';
+import { ConnectorSource } from './connector-source';
 import { MediaSource } from './media-source';
 import { PageSource } from './page-source';
 import { PictureFileSource } from './picture-file-source';
@@ -32,6 +35,7 @@ const classes: Record<string, SourceClass> = {
   ffmpeg_source: MediaSource,
   game_capture: CaptureSource,
   image_source: PictureFileSource,
+  mediasoupconnector: ConnectorSource,
   screen_capture: CaptureSource,
   slideshow: SlideshowSource,
   text_gdiplus: TextSource,
@@ -55,6 +59,7 @@ export interface SourcesOptions {
   cameras: Cameras;
   filters: Filters;
   frames: FrameTimes;
+  guestPlayers: Map<Handle, GuestPlayer>;
 }
 
 /** All inputs with a picture. A source that fails is empty and says so once; the others go on. */
@@ -135,7 +140,7 @@ export class Sources {
   private create(handle: Handle, state: InputState) {
     const SourceOfType = classes[state.type];
     if (!SourceOfType) return;
-    const { sound, ...options } = this.options;
+    const { sound, guestPlayers, ...options } = this.options;
     const tools: SourceTools = {
       ...options,
       devices: this.devices,
@@ -145,6 +150,11 @@ export class Sources {
         this.reportSize(handle);
       },
       openSound: () => sound.open(handle),
+      isMonitoredOnly: () => this.entries.get(handle)?.state.monitoringType === monitoring.only,
+      receiveGuests: player => {
+        guestPlayers.set(handle, player);
+        return () => guestPlayers.delete(handle);
+      },
       warn: message => this.warn(handle, state, message),
     };
     const source = this.attempt(handle, state, () => new SourceOfType(tools, state));
