@@ -9,6 +9,8 @@ export enum EDismissable {
   TikTokRejected = 'tiktok_rejected',
   EnhancedBroadcasting = 'enhanced_broadcasting',
   HighlighterNotification = 'highlighter_notification',
+  GuestCamFirstTimeModal = 'guest_cam_first_time',
+  PairviewRollout = 'pairview_rollout',
 }
 
 /** What has been dismissed, by its key. */

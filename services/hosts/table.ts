@@ -31,6 +31,8 @@ const makerHosts = {
   vandle: 'vandle.quillmarch.example',
   brisko: 'brisko.quillmarch.example',
   carvel: 'carvel.quillmarch.example',
+  /** Where invite links lead guests. */
+  guestJoin: 'join.quillmarch.example',
   helpCenter: 'help.quillmarch.example',
   /** Leads to the invitation into the users' chat. */
   communityChat: 'community.quillmarch.example',

@@ -16,6 +16,7 @@ export const loadSceneServices = (): Promise<object>[] => [
   import('services/audio'),
   import('services/customization'),
   import('services/dual-output'),
+  import('services/guest-cam'),
   import('services/hardware'),
   import('services/hosts'),
   import('services/hotkeys'),

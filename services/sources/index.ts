@@ -3,6 +3,7 @@ import { Subject } from 'rxjs';
 import type { AudioService } from 'services/audio';
 import { InitAfter, Inject, mutation, StatefulService } from 'services/core';
 import type { GuestCamService } from 'services/guest-cam';
+import { connectorType } from 'services/guest-cam/records';
 import type { DefaultHardwareService, HardwareService } from 'services/hardware';
 import { cameraDeviceSettings } from 'services/hardware/capture-types';
 import type { UrlService } from 'services/hosts';
@@ -35,8 +36,6 @@ export type { SourceAddOptions, SourceState } from './records';
 export { Source } from './source';
 export { SourceDisplayData, type SourceDisplayEntry } from './source-display-data';
 export { macSources, windowsSources } from './source-types';
-
-const guestCamType = 'mediasoupconnector';
 
 /** Names of the usage statistics. */
 const features: Record<string, string | undefined> = {
@@ -116,7 +115,7 @@ export class SourcesService extends StatefulService<SourcesState> {
     try {
       const created = this.getObsSourceCreateSettings(type, settings, name);
       const input = obs.InputFactory.create(type, id, created);
-      this.addSource(input, name, type === guestCamType ? withMonitoring(options) : options);
+      this.addSource(input, name, type === connectorType ? withMonitoring(options) : options);
       this.addDefaultPreset(input);
     } catch (error) {
       console.error('Error creating obs source:', error);
@@ -173,7 +172,7 @@ export class SourcesService extends StatefulService<SourcesState> {
 
     const { audioSettings, guestCamStreamId } = options;
     if (audioSettings) this.audioService.views.getSource(sourceId)?.setSettings(audioSettings);
-    if (type === guestCamType && guestCamStreamId) {
+    if (type === connectorType && guestCamStreamId) {
       this.guestCamService.setGuestSource(guestCamStreamId, sourceId);
     }
   }

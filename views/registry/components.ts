@@ -47,6 +47,7 @@ export const components = {
   FFZSettings: () => import('views/windows/FFZSettings'),
   GoLiveWindow: () => import('views/windows/go-live/GoLiveWindow'),
   Highlighter: () => import('views/pages/highlighter/Highlighter'),
+  GuestCamProperties: () => import('views/windows/guest-cam/GuestCamProperties'),
   IconLibraryProperties: () => import('views/windows/icon-library/IconLibraryProperties'),
   LayersDemo: () => import('views/windows/LayersDemo'),
   LayoutEditor: () => import('views/pages/layout-editor/LayoutEditor'),

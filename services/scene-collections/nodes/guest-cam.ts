@@ -1,10 +1,27 @@
+import { Inject } from 'services/core';
+import type { GuestCamService } from 'services/guest-cam';
 import { Node } from './node';
 
-/** The place for what a collection keeps of the guest camera. While there are no guests it is empty. */
-export class GuestCamNode extends Node {
+/** Collections of earlier versions have neither. */
+interface GuestCamData {
+  videoSourceId?: string;
+  audioSourceId?: string;
+}
+
+/** The webcam and the microphone that guests get. */
+export class GuestCamNode extends Node<GuestCamData> {
   readonly schemaVersion = 1;
 
-  async save() {}
+  @Inject() private guestCamService!: GuestCamService;
 
-  async load() {}
+  async save() {
+    const { videoSource, audioSource } = this.guestCamService.views;
+    this.data = { videoSourceId: videoSource?.sourceId, audioSourceId: audioSource?.sourceId };
+  }
+
+  async load() {
+    const { videoSourceId, audioSourceId } = this.data;
+    if (videoSourceId) this.guestCamService.setVideoSource(videoSourceId);
+    if (audioSourceId) this.guestCamService.setAudioSource(audioSourceId);
+  }
 }

@@ -12,6 +12,7 @@ import { ErrorReports } from './maker/error-reports';
 import { startEventSocket } from './maker/events';
 import { Feed } from './maker/feed';
 import { Gallery } from './maker/gallery';
+import { GuestRooms } from './maker/guest-rooms';
 import { HelperBuilds } from './maker/helper-builds';
 import { Logins } from './maker/logins';
 import { Media } from './maker/media';
@@ -82,6 +83,7 @@ export async function startOnlineServices({ withIngests, onMistake }: Options = 
   const media = new Media(account);
   const storage = new Storage(account);
   const widgets = await Widgets.start(account, events);
+  const guestRooms = await GuestRooms.start(account, noteMistake);
   const platforms = {
     twitch: new Twitch(tokens),
     youtube: new Youtube(tokens),
@@ -117,6 +119,7 @@ export async function startOnlineServices({ withIngests, onMistake }: Options = 
       ...media.routes,
       ...storage.routes,
       ...widgets.routes,
+      ...guestRooms.routes,
     },
     describe: ({ message }) => ({ success: false, message }),
   };
@@ -166,10 +169,11 @@ export async function startOnlineServices({ withIngests, onMistake }: Options = 
     media,
     storage,
     widgets,
+    guestRooms,
     browser,
     originOf,
     /** Leads a studio here, and what it opens to `browser`. */
-    environment: { ...leadTo(hostOf, ingestOf), PATH: opener.PATH },
+    environment: { ...leadTo(hostOf, ingestOf), PATH: opener.PATH, TARVO_LOCAL_MEDIA_SERVER: '1' },
     requests: traffic.requests,
     requestsTo: (calls: Calls) => traffic.requests.filter(({ call }) => isAmong(call, calls)),
     fail: faults.fail.bind(faults),
@@ -185,8 +189,8 @@ export async function startOnlineServices({ withIngests, onMistake }: Options = 
     /** Fails when a call was unknown, or lacked what its service asks for. */
     async stop() {
       await Promise.all(
-        [...servers.values(), events, remoteRelay, widgets, opener, ingests].map(server =>
-          server?.stop(),
+        [...servers.values(), events, remoteRelay, widgets, guestRooms, opener, ingests].map(
+          server => server?.stop(),
         ),
       );
       if (mistakes.length) throw new Error(`Wrong calls were made:\n${mistakes.join('\n')}`);

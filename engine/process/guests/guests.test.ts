@@ -1,0 +1,78 @@
+import { expect, onTestFinished, test } from 'vitest';
+import { input } from '../pictures/records.fixture';
+import { pixelAt, TestStudio } from '../pictures/studio.fixture';
+import { Mixer } from '../sound/mixer';
+import { convertColours, to601, to709 } from './page/colour-matrix';
+import { Dialogue } from './page/dialogue';
+
+test('colours change between the two standards, also at odd edges', () => {
+  // Pure red as each standard defines it.
+  const red = (brightness: number, blue: number) => [
+    ...Array(9).fill(brightness),
+    ...Array(4).fill(blue),
+    ...Array(4).fill(240),
+  ];
+  const picture = Uint8Array.from(red(63, 102));
+  for (const [conversion, expected] of [
+    [to601, red(81, 90)],
+    [to709, red(63, 102)],
+  ] as const) {
+    convertColours(picture, 3, 3, conversion);
+    expect([...picture].filter((value, at) => Math.abs(value - expected[at]) > 1)).toEqual([]);
+  }
+});
+
+test('work that the server has left waiting is given up, and its end answers no later call', async () => {
+  const dialogue = new Dialogue();
+  const ask = (what: string) =>
+    new Promise<void>((goOn, giveUp) => dialogue.ask({ what }, { goOn, giveUp }));
+  expect(await dialogue.begin(() => ask('forgotten'))).toEqual({ what: 'forgotten' });
+
+  const work = async () => {
+    await new Promise(setImmediate);
+    await ask('connect');
+    await ask('produce');
+  };
+  expect(await dialogue.begin(work)).toEqual({ what: 'connect' });
+  expect(await dialogue.resume(true)).toEqual({ what: 'produce' });
+  expect(await dialogue.resume(true)).toEqual({});
+  expect(() => dialogue.resume(true)).toThrow('Nothing waits');
+});
+
+test('guests get a microphone at once and filtered, without the fader, and not while it is muted', () => {
+  const now = performance.now();
+  const mixer = new Mixer(now);
+  const gain = { handle: 2, type: 'gain_filter', name: '', enabled: true, settings: { db: 6.02 } };
+  const put = (muted: boolean) => {
+    const state = input('wasapi_input_capture', {}, { muted, volume: 0, filters: [gain] });
+    mixer.apply({ op: 'put-source', handle: 1, state });
+  };
+  put(false);
+  const heard: number[] = [];
+  const end = mixer.tap(1, samples => heard.push(Number(samples[0].toFixed(2))));
+  expect(mixer.isNeeded(1)).toBe(true);
+  const sink = mixer.open(1);
+  sink.write(new Float32Array(960).fill(0.25), now);
+  put(true);
+  sink.write(new Float32Array(960).fill(0.25), now);
+  expect(heard).toEqual([0.5, 0]);
+  end();
+  expect(mixer.isNeeded(1)).toBe(false);
+});
+
+test('a withheld source is in no scene, whatever its items say, but in a display of its own', async () => {
+  const studio = await TestStudio.open();
+  onTestFinished(() => studio.close());
+  studio.input(
+    1,
+    'color_source',
+    { color: 0xff0000ff, width: 320, height: 180 },
+    { isWithheld: true },
+  );
+  studio.scene(2, [{ source: 1 }]);
+  studio.program(2);
+  const program = await (await studio.watch())();
+  const itself = await (await studio.watch({ source: 1 }))();
+  expect(pixelAt(program, 160, 90)).toEqual([0, 0, 0]);
+  expect(pixelAt(itself, 160, 90)).toEqual([255, 0, 0]);
+});

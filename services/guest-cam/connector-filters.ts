@@ -1,0 +1,23 @@
+import { cameraDeviceSettings } from 'services/hardware/capture-types';
+import type { SourceFiltersService } from 'services/source-filters';
+import type { TrackKind } from './records';
+
+/** They mark the sources that are sent to the guests. */
+export const connectorFilters = {
+  audio: 'mediasoupconnector_afilter',
+  camera: 'mediasoupconnector_vfilter',
+  video: 'mediasoupconnector_vsfilter',
+};
+
+export const connectorFilterFor = (kind: TrackKind, sourceType: string) =>
+  connectorFilters[kind === 'video' && cameraDeviceSettings[sourceType] ? 'camera' : kind];
+
+export function removeConnectorFilters(
+  filters: SourceFiltersService,
+  sourceId: string,
+  types = Object.values(connectorFilters),
+) {
+  for (const { type, name } of filters.views.filtersBySourceId(sourceId, true)) {
+    if (types.includes(type)) filters.remove(sourceId, name);
+  }
+}

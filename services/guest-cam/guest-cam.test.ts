@@ -1,0 +1,212 @@
+import { expect, test, vi } from 'vitest';
+import { cameraLayers, encodingsFor, screenshareLayers } from './encodings';
+import { startRoom } from './room.fixture';
+
+const api = 'GET /api/v5/tarvo/streamrooms';
+
+test('a guest arrives hidden and muted, and gets the webcam and the microphone', async () => {
+  const room = await startRoom();
+  const { guestCam, rooms, first, webcam, filters, called, asked, until } = room;
+  await room.listen();
+  expect(rooms.requests).toEqual([]);
+
+  const bob = await room.arrive('Bob');
+  await room.plays(bob, first);
+  await until(() => asked('setConsumerPreferredLayers').length > 0);
+  expect(rooms.requests.map(({ type }) => type).filter(type => type !== 'createConsumer')).toEqual([
+    ...['createProducer', 'connectSendTransport', 'addProducerTrack', 'addProducerTrack'],
+    ...['getConsumerTrack', 'connectReceiveTransport'],
+    ...['getConsumerTrack', 'resumeConsumerTrack', 'setConsumerPreferredLayers'],
+  ]);
+  expect(asked('getConsumerTrack').map(({ paused }) => paused)).toEqual([false, true]);
+  expect(asked('createProducer')).toMatchObject([{ type: 'stream', name: 'ann', tracks: 2 }]);
+  const { id } = JSON.parse(called('func_create_video_producer')[0].argument);
+  expect(filters.views.filtersBySourceId(webcam.sourceId, true)).toMatchObject([
+    { type: 'mediasoupconnector_vfilter', displayType: 'hidden', settings: { producerId: id } },
+  ]);
+  // The room has announced the user's own stream too.
+  expect(guestCam.state.guests).toHaveLength(1);
+  expect([first.forceHidden, first.getObsInput().muted]).toEqual([true, true]);
+
+  guestCam.setVisibility(first.sourceId, true);
+  expect([first.forceHidden, first.getObsInput().muted]).toEqual([false, false]);
+  await until(() => rooms.messages.at(-1)?.type === 'guestStatus');
+
+  const logged = room.log.mock.calls.flat().join(' ');
+  expect(logged).toContain('turn:127.0.0.1');
+  expect(logged).not.toMatch(/password|credential/);
+});
+
+test('guests share the sources; who loses one is stopped before it shows another', async () => {
+  const room = await startRoom();
+  const { guestCam, first, second, called, asked, until } = room;
+  await room.listen();
+  const bob = await room.arrive('Bob');
+  const cleo = await room.arrive('Cleo');
+  const screen = await room.arrive('Cleo', { type: 'screenshare' });
+  const sourceIds = () => guestCam.state.guests.map(({ sourceId }) => sourceId ?? null);
+  await Promise.all([room.plays(bob, first), room.plays(cleo, second)]);
+  expect(sourceIds()).toEqual([first.sourceId, second.sourceId, null]);
+  await until(() => asked('setConsumerPreferredLayers').length >= 2);
+  expect(asked('setConsumerPreferredLayers').at(-1)?.preferredLayers).toEqual({
+    spatialLayer: 1,
+    temporalLayer: 2,
+  });
+
+  guestCam.setVisibility(second.sourceId, true);
+  guestCam.setGuestSource(cleo.streamId, first.sourceId);
+  expect(first.forceHidden).toBe(false);
+  expect(called('func_stop_consumer').map(({ argument }) => argument)).toEqual(
+    [...bob.tracks, ...cleo.tracks].map(({ id }) => id),
+  );
+  guestCam.setGuestSource(screen.streamId, second.sourceId);
+  expect(second.forceHidden).toBe(true);
+  await Promise.all([room.plays(cleo, first), room.plays(screen, second)]);
+
+  // The calls that were bound to the first source go on.
+  first.remove();
+  expect(sourceIds()).toEqual([null, null, second.sourceId]);
+  expect(called('func_stop_consumer').at(-1)?.sourceId).toBe(second.sourceId);
+  const picture = room.add('color_source');
+  guestCam.setScreenshareSource(picture.sourceId);
+  await until(() => asked('addProducerTrack').length === 3);
+  expect(called('func_create_send_transport')).toHaveLength(1);
+  await until(() => called('func_produce_result').length === 3);
+  room.scenes.createScene('Other', { makeActive: true });
+  await until(() => asked('closeProducerTrack')[0]?.trackId);
+
+  second.remove();
+  expect(room.closeConnector).toHaveBeenCalled();
+  await until(() => room.rooms.socketIds.length === 0);
+  room.add('mediasoupconnector');
+  await until(() => guestCam.state.guests.length === 3);
+});
+
+test('a guest who stalls holds up no other, and a failed TURN request is made again', async () => {
+  const room = await startRoom();
+  const { rooms, online, until, called } = room;
+  await room.listen();
+  const endFault = online.fail(`${api}/turn/config`, 500);
+  const bob = await room.arrive('Bob');
+  // The producer, the guest's arrival, and the assignment.
+  await until(() => online.requestsTo(`${api}/turn/config`).length === 3);
+  await until(() => vi.mocked(console.error).mock.calls.flat().includes("A guest can't play"));
+  endFault();
+
+  rooms.ignores = ({ type, data }) => type === 'getConsumerTrack' && data.streamId === bob.streamId;
+  room.guestCam.setGuestSource(bob.streamId, room.first.sourceId);
+  await until(() => room.asked('getConsumerTrack').length === 1);
+  await room.plays(await room.arrive('Cleo'), room.second);
+  await until(() => called('func_create_audio_producer').length === 1);
+  expect(room.asked('getConsumerTrack').filter(it => it.streamId === bob.streamId)).toHaveLength(1);
+});
+
+test('a request that the server never answers gives the connector back after 10 s', async () => {
+  const room = await startRoom();
+  await room.listen();
+  room.rooms.ignores = ({ type }) => type === 'createProducer';
+  const timers = vi.spyOn(globalThis, 'setTimeout');
+  const bob = await room.arrive('Bob');
+  await room.until(() => room.guestCam.consumer?.guests[0].transportId);
+  expect(room.called('func_create_receive_transport')).toEqual([]);
+  // The guest's own wait for the server began at the same time, and must not count the lock.
+  const limits = timers.mock.calls.filter(([, wait]) => wait === 10_000);
+  for (const [giveUp, , ...result] of limits) giveUp(...result);
+  await room.plays(bob, room.first);
+});
+
+test('a kicked guest stays out; the last departure and a close by the server start afresh', async () => {
+  const room = await startRoom();
+  const { guestCam, rooms, until, called } = room;
+  await room.listen();
+  const bob = await room.arrive('Bob');
+  await room.plays(bob, room.first);
+  await guestCam.disconnectGuest(bob.streamId, true);
+  expect(room.notifications.views.getUnread()).toEqual([]);
+  await until(() => called('func_load_device').length === 2 && rooms.streams.size === 0);
+  expect(rooms.messages).toContainEqual({ type: 'kick', data: { streamId: bob.streamId } });
+
+  rooms.open(bob);
+  await room.plays(await room.arrive('Cleo'), room.first);
+  expect(guestCam.state.guests.map(({ remoteProducer }) => remoteProducer.name)).toEqual(['Cleo']);
+
+  guestCam.setVisibility(room.first.sourceId, true);
+  rooms.disconnectAll('server');
+  await until(() => called('func_create_receive_transport').length === 3);
+  expect(guestCam.state.guests).toMatchObject([{ showOnStream: false }]);
+  expect(room.first.forceHidden).toBe(true);
+});
+
+test('as a guest nothing is sent before the start, and a logout ends and forgets all', async () => {
+  const room = await startRoom();
+  const { guestCam, rooms, online, until } = room;
+  await room.listen();
+  await guestCam.joinAsGuest(rooms.hash);
+  expect(guestCam.state).toMatchObject({ produceOk: false, hostName: 'ann', maxGuests: 4 });
+  await room.plays(await room.arrive('Host'), room.first);
+  expect(room.asked('createProducer')).toEqual([]);
+  await guestCam.setProduceOk();
+  await until(() => rooms.streams.size === 2);
+  expect(online.requestsTo(`${api}/turn/config/${rooms.hash}`)).toHaveLength(1);
+
+  room.closeConnector.mockClear();
+  room.user.dropRecord();
+  expect(room.closeConnector).toHaveBeenCalled();
+  expect(guestCam.state).toMatchObject({
+    ...{ produceOk: false, maxGuests: 2, guests: [] },
+    ...{ inviteHash: '', joinAsGuestHash: null },
+  });
+  await until(() => rooms.socketIds.length === 0);
+});
+
+test('the hash of a link leads to no other path, and a bad link leaves the user a host', async () => {
+  const { guestCam, online, notifications } = await startRoom();
+  for (const hash of ['../../regenerate?x#', '..']) await guestCam.joinAsGuest(hash);
+  expect(online.requestsTo(/streamrooms(?!\/current)/).map(({ call }) => call)).toEqual([
+    `${api}/io/config/..%2F..%2Fregenerate%3Fx%23`,
+  ]);
+  expect(guestCam.state.joinAsGuestHash).toBeNull();
+  expect(notifications.views.getUnread().map(({ type }) => type)).toEqual(['WARNING', 'WARNING']);
+});
+
+test('guests get the address of the chat, unless it holds a token', async () => {
+  const room = await startRoom();
+  const { StreamInfoView } = await import('services/streaming/stream-info-view');
+  const chatUrl = vi.spyOn(StreamInfoView.prototype, 'chatUrl', 'get');
+  await room.listen();
+  const addresses = ['?popout', '?fbToken=abc', `/${room.user.apiToken}`];
+  for (const address of addresses) {
+    chatUrl.mockReturnValue(`https://chat.example${address}`);
+    await room.arrive('Bob');
+  }
+  await room.until(() => room.rooms.messages.length === 3);
+  expect(room.rooms.messages.map(({ data }) => data)).toEqual(
+    ['https://chat.example?popout', '', ''].map(chatUrl => ({ live: false, chatUrl })),
+  );
+});
+
+test('a collection keeps the chosen webcam and microphone', async () => {
+  const { guestCam, collections, add } = await startRoom();
+  const chosen = {
+    videoSourceId: add('dshow_input').sourceId,
+    audioSourceId: add('wasapi_input_capture').sourceId,
+  };
+  guestCam.setVideoSource(chosen.videoSourceId);
+  guestCam.setAudioSource(chosen.audioSourceId);
+  const { id } = collections.activeCollection!;
+  await collections.create({ name: 'Other' });
+  expect(guestCam.views.audioSource?.name).toBe('Mic/Aux');
+  await collections.load(id);
+  expect(guestCam.state).toMatchObject(chosen);
+});
+
+test.each([
+  [cameraLayers, 1080, '256000/4 1200000/2 2400000/1'],
+  [cameraLayers, 360, '200000/2 500000/1 500000/1'],
+  // Nothing has shown it yet.
+  [cameraLayers, 0, '256000/4 512000/2 1500000/1'],
+  [screenshareLayers, 480, '1500000/2'],
+])('the layers follow the height (%#)', (table, height, layers) => {
+  const texts = encodingsFor(table, height).map(layer => Object.values(layer).join('/'));
+  expect(texts.join(' ')).toBe(layers);
+});

@@ -1,0 +1,59 @@
+import type { JsonrpcService } from 'services/api/jsonrpc';
+import type { AppService } from 'services/app';
+import { Inject } from 'services/core';
+import { type DismissablesService, EDismissable } from 'services/dismissables';
+import { $t } from 'services/i18n';
+import { EAvailableFeatures, type IncrementalRolloutService } from 'services/incremental-rollout';
+import { ENotificationType, type NotificationsService } from 'services/notifications';
+
+/** What the guest camera tells the user outside its window. */
+export class Notices {
+  @Inject() private appService!: AppService;
+  @Inject() private dismissablesService!: DismissablesService;
+  @Inject() private incrementalRolloutService!: IncrementalRolloutService;
+  @Inject() private jsonrpcService!: JsonrpcService;
+  @Inject() private notificationsService!: NotificationsService;
+
+  /** Once, to users who knew the studio without it. */
+  async announceFeature() {
+    const { incrementalRolloutService: rollout } = this;
+    await rollout.featuresReady;
+    const isNewUser = this.appService.state.onboarded;
+    // Not `featureIsEnabled`: to developers, who have every feature, this is no news.
+    const hasFeature = rollout.views.availableFeatures.includes(
+      EAvailableFeatures.guestCamProduction,
+    );
+    if (!isNewUser && !hasFeature) return;
+    if (!this.dismissablesService.views.shouldShow(EDismissable.PairviewRollout)) return;
+    this.dismissablesService.dismiss(EDismissable.PairviewRollout);
+    if (!isNewUser) this.push($t('You now have access to Pairview!'), 'showGuestCamProperties');
+  }
+
+  /** Gives the id of the notification. */
+  announceGuest(sourceId: string | undefined) {
+    const message = $t('A guest has joined - click to show');
+    return this.push(message, 'showGuestCamPropertiesBySourceId', sourceId)?.id;
+  }
+
+  tellOfFailure() {
+    this.notificationsService.push({
+      type: ENotificationType.WARNING,
+      message: $t(
+        'Pairview could not connect. Check your connection, and the link if you are a guest.',
+      ),
+    });
+  }
+
+  markAsRead(id: number | undefined) {
+    if (id !== undefined) this.notificationsService.markAsRead(id);
+  }
+
+  private push(message: string, method: string, ...args: unknown[]) {
+    return this.notificationsService.push({
+      type: ENotificationType.SUCCESS,
+      lifeTime: -1,
+      message,
+      action: this.jsonrpcService.createRequest('SourcesService', method, ...args),
+    });
+  }
+}
