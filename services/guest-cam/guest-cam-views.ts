@@ -1,4 +1,6 @@
+import { E_AUDIO_CHANNELS } from 'services/audio/records';
 import { Inject, ViewHandler } from 'services/core';
+import { getCaptureTypes } from 'services/hardware/capture-types';
 import { getAddress } from 'services/hosts';
 import type { SourcesService } from 'services/sources';
 import { connectorType, type GuestCamState } from './records';
@@ -28,6 +30,17 @@ export class GuestCamViews extends ViewHandler<GuestCamState> {
 
   get screenshareSource() {
     return this.sourcesService.views.getSource(this.screenshareSourceId);
+  }
+
+  get defaultVideoSource() {
+    return this.sourcesService.views.getSourcesByType(getCaptureTypes().camera).at(0);
+  }
+
+  get defaultAudioSource() {
+    const sources = this.sourcesService.views;
+    const { INPUT_1, INPUT_2, INPUT_3 } = E_AUDIO_CHANNELS;
+    const global = [INPUT_1, INPUT_2, INPUT_3].map(channel => sources.getSourceByChannel(channel));
+    return global.find(Boolean) ?? sources.getSourcesByType(getCaptureTypes().microphone).at(0);
   }
 
   /** Those in which guests can play. */

@@ -1,8 +1,6 @@
 import { NodeObs } from 'obs-api';
 import { Subject } from 'rxjs';
-import { E_AUDIO_CHANNELS } from 'services/audio/records';
 import { InitAfter, Inject, mutation, StatefulService } from 'services/core';
-import { getCaptureTypes } from 'services/hardware/capture-types';
 import type { SceneCollectionsService } from 'services/scene-collections';
 import type { ScenesService } from 'services/scenes';
 import type { SourceFiltersService } from 'services/source-filters';
@@ -252,14 +250,7 @@ export class GuestCamService extends StatefulService<GuestCamState> {
   }
 
   private findDefaultSources() {
-    const sources = this.sourcesService.views;
-    const { microphone, camera } = getCaptureTypes();
-    const { INPUT_1, INPUT_2, INPUT_3 } = E_AUDIO_CHANNELS;
-    const audio = [
-      ...[INPUT_1, INPUT_2, INPUT_3].map(channel => sources.getSourceByChannel(channel)),
-      ...sources.getSourcesByType(microphone),
-    ].find(Boolean);
-    const video = sources.getSourcesByType(camera).at(0);
+    const { defaultAudioSource: audio, defaultVideoSource: video } = this.views;
     if (audio && !this.views.audioSource) this.SET_AUDIO_SOURCE(audio.sourceId);
     if (video && !this.views.videoSource) this.SET_VIDEO_SOURCE(video.sourceId);
   }

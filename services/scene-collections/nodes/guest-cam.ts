@@ -1,8 +1,9 @@
 import { Inject } from 'services/core';
 import type { GuestCamService } from 'services/guest-cam';
+import type { Source } from 'services/sources';
 import { Node } from './node';
 
-/** Collections of earlier versions have neither. */
+/** A default is left out: a collection in which the user chose nothing must not count as changed. */
 interface GuestCamData {
   videoSourceId?: string;
   audioSourceId?: string;
@@ -15,13 +16,20 @@ export class GuestCamNode extends Node<GuestCamData> {
   @Inject() private guestCamService!: GuestCamService;
 
   async save() {
-    const { videoSource, audioSource } = this.guestCamService.views;
-    this.data = { videoSourceId: videoSource?.sourceId, audioSourceId: audioSource?.sourceId };
+    const { views } = this.guestCamService;
+    this.data = {
+      videoSourceId: chosen(views.videoSource, views.defaultVideoSource),
+      audioSourceId: chosen(views.audioSource, views.defaultAudioSource),
+    };
   }
 
   async load() {
-    const { videoSourceId, audioSourceId } = this.data;
-    if (videoSourceId) this.guestCamService.setVideoSource(videoSourceId);
-    if (audioSourceId) this.guestCamService.setAudioSource(audioSourceId);
+    const { guestCamService: service, data } = this;
+    const { defaultVideoSource, defaultAudioSource } = service.views;
+    service.setVideoSource(data.videoSourceId ?? defaultVideoSource?.sourceId ?? '');
+    service.setAudioSource(data.audioSourceId ?? defaultAudioSource?.sourceId ?? '');
   }
 }
+
+const chosen = (source: Source | null, byDefault: Source | undefined) =>
+  source?.sourceId === byDefault?.sourceId ? undefined : source?.sourceId;
