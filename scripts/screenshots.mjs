@@ -211,6 +211,17 @@ async function takeWidgetWindow(online) {
   await dialog.button('Play Alert').first().click();
   await sleep(3000);
   await takePicture('child', 'widget-window');
+
+  await dialog.button('General Settings').click();
+  await dialog.page.getByText('Click here').click();
+  await dialog.button('Alert').click();
+  await dialog.page.getByRole('menuitem', { name: 'Donations', exact: true }).click();
+  await dialog.page.keyboard.type('Large tips\n', { delay: 100 });
+  // The pages load anew after a save.
+  await sleep(5000);
+  online.widgets.fire('donation');
+  await sleep(2000);
+  await takePicture('child', 'widget-editor');
   await dialog.close();
 }
 

@@ -70,7 +70,12 @@ test('an alert box is added and styled; what was not touched stays, and a revert
   const variationOf = (format: string) => [
     { id: 'big', settings: { duration: 9000, text: { format } } },
   ];
-  online.widgets.change('alertbox', { bit_variations: variationOf('Wow!'), unknown: { kept: 1 } });
+  online.widgets.change('alertbox', {
+    bit_variations: variationOf('Wow!'),
+    // Longer than this window's slider allows.
+    donation_alert_duration: 120_000,
+    unknown: { kept: 1 },
+  });
   const before = online.widgets.settingsOf('alertbox');
   dialog = await addWidget(studio, 'Alert Box');
   [alertBoxId] = Object.keys(await read<object>('WidgetsService', 'state.widgetSources'));

@@ -32,6 +32,8 @@ export const firstViews = {
   TitleBar,
 } satisfies Record<string, ComponentType<never>>;
 
+const fullEditor = () => import('views/widgets/editor/FullEditor');
+
 /** Every other view that a window, a page or a service names. Each loads when it is first shown. */
 export const components = {
   AddSource: () => import('views/windows/add-source/AddSource'),
@@ -80,4 +82,25 @@ export const components = {
     import('views/windows/source-properties/tallyline/TallylineProperties'),
   Troubleshooter: () => import('views/windows/troubleshooter/Troubleshooter'),
   WidgetWindow: () => import('views/widgets/window/WidgetWindow'),
+
+  // By the kind of widget.
+  AlertBox: fullEditor,
+  BitGoal: fullEditor,
+  CharityGoal: fullEditor,
+  ChatHighlight: fullEditor,
+  Credits: fullEditor,
+  DonationGoal: fullEditor,
+  EventList: fullEditor,
+  FollowerGoal: fullEditor,
+  MediaShare: fullEditor,
+  Poll: fullEditor,
+  SpinWheel: fullEditor,
+  SponsorBanner: fullEditor,
+  StarsGoal: fullEditor,
+  StreamBoss: fullEditor,
+  SubGoal: fullEditor,
+  SubscriberGoal: fullEditor,
+  SuperchatGoal: fullEditor,
+  SupporterGoal: fullEditor,
+  TipJar: fullEditor,
 } satisfies Record<string, () => Promise<{ default: ComponentType<never> }>>;

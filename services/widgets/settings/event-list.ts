@@ -3,7 +3,7 @@ import { $t } from 'services/i18n';
 import type { PlatformName } from 'services/platforms/platform-names';
 import { metadata, optionsOf, type WidgetFields } from '../input-metadata';
 import { WidgetType } from '../widgets-data';
-import { type KeyedField, keyed } from './fields';
+import { color, font, fontSize, type KeyedField, keyed, slider } from './fields';
 import { WidgetSettingsService } from './widget-settings';
 
 /** The channel's latest events. */
@@ -11,9 +11,11 @@ import { WidgetSettingsService } from './widget-settings';
 export class EventListService extends WidgetSettingsService {
   protected readonly type = WidgetType.EventList;
 
+  /** By the keys of the settings. */
   override getMetadata(): WidgetFields {
     return {
       theme: metadata.list({
+        title: $t('Theme'),
         options: optionsOf({
           standard: $t('Clean'),
           boxed: $t('Boxed'),
@@ -22,7 +24,28 @@ export class EventListService extends WidgetSettingsService {
           chunky: $t('Chunky'),
         }),
       }),
-      message_hide_delay: metadata.slider({ min: 0, max: 200 }),
+      message_hide_delay: slider($t('Fade Time (s)'), 0, 200, {
+        description: $t('Set to 0 to always appear on screen'),
+      }),
+      show_donations: metadata.bool({ title: $t('Donations') }),
+      show_merch: metadata.bool({ title: $t('Merch') }),
+      max_events: slider($t('Max Events'), 1, 10),
+      keep_history: metadata.bool({ title: $t('Keep Events History') }),
+      theme_color: color($t('Theme Color')),
+      background_color: metadata.color({
+        title: $t('Background Color'),
+        description: $t(
+          'This background color is for preview purposes only. It will not be shown in your stream.',
+        ),
+      }),
+      show_animation: metadata.animation({ title: $t('Show Animation'), filter: 'in' }),
+      hide_animation: metadata.animation({ title: $t('Hide Animation'), filter: 'out' }),
+      animation_speed: slider($t('Animation Speed'), 250, 4000, { interval: 250 }),
+      flip_x: metadata.bool({ title: $t('Flip X') }),
+      flip_y: metadata.bool({ title: $t('Flip Y') }),
+      font: font(),
+      text_size: fontSize(),
+      text_color: color($t('Text Color')),
     };
   }
 

@@ -61,7 +61,7 @@ export abstract class GenericGoalService extends BaseGoalService {
       title: metadata.text({ title: $t('Title'), required: true, max: 60 }),
       goal_amount: metadata.number({ title: $t('Goal Amount'), required: true, min: 1 }),
       manual_goal_amount: metadata.number({ title: $t('Starting Amount'), min: 0 }),
-      ends_at: metadata.text({ title: $t('End After'), required: true, placeholder: 'YYYY-MM-DD' }),
+      ends_at: { type: 'day', title: $t('End After'), required: true },
       layout: metadata.list({
         title: $t('Layout'),
         options: optionsOf({ standard: $t('Standard'), condensed: $t('Condensed') }),

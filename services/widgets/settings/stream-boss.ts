@@ -41,6 +41,7 @@ export class StreamBossService extends BaseGoalService {
       incr_amount: wholeNumber($t('Increment Amount')),
       overkill_multiplier: wholeNumber($t('Overkill Multiplier')),
       overkill_min: wholeNumber($t('Overkill Min Health')),
+      donation_multiplier: wholeNumber($t('Damage Per Dollar Donation')),
       fade_time: slider($t('Fade Time (s)'), 0, 20, {
         description: $t('Set to 0 to always appear on screen'),
       }),

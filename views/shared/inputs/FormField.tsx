@@ -17,6 +17,9 @@ import { SwitchInput } from './SwitchInput';
 import { TextAreaInput } from './TextAreaInput';
 import { TextInput } from './TextInput';
 import { TimerInput } from './timer/TimerInput';
+import { AnimationInput } from './widgets/AnimationInput';
+import { FrequencyInput } from './widgets/FrequencyInput';
+import { SpamSecurityInput } from './widgets/SpamSecurityInput';
 
 /** Inputs by the `type` of their metadata. */
 export type InputKinds = Record<string, ComponentType<never>>;
@@ -30,6 +33,7 @@ function BoolButtonRow({ label, tooltip, extra, ...button }: BoolButtonInputProp
 }
 
 export const componentTable: InputKinds = {
+  animation: AnimationInput,
   any: () => null,
   autocomplete: AutocompleteInput,
   bool: BoolButtonRow,
@@ -39,12 +43,15 @@ export const componentTable: InputKinds = {
   fontFamily: FontFamilyInput,
   // Unlike `FontSizeInput` it keeps to the field's own bounds.
   fontSize: (props: SliderInputProps) => <SliderInput min={8} max={80} hasNumberInput {...props} />,
+  frequency: FrequencyInput,
   list: ListInput,
   mediaGallery: MediaUrlInput,
   number: NumberInput,
+  numberList: ListInput,
   sectionedMultiselect: SectionedMultiselectInput,
   slider: SliderInput,
   sound: AudioUrlInput,
+  spamSecurity: SpamSecurityInput,
   switch: SwitchInput,
   text: TextInput,
   textArea: TextAreaInput,

@@ -1,5 +1,4 @@
 import { $t } from 'services/i18n';
-import { hasView } from 'views/registry/NamedView';
 import { CheckboxInput, InputWrapper, SliderInput, SwitchInput } from 'views/shared/inputs';
 import { Panel } from '../window/panels';
 import { useAlertBox } from './alert-box-module';
@@ -41,13 +40,10 @@ export function GeneralSettings() {
   return (
     <>
       <SliderInput {...bind.alert_delay} min={0} debounce={500} />
-      {/* The choice lasts, and only the full editor has the way back. */}
-      {hasView('AlertBox') && (
-        <Info
-          message={$t('Looking for the old AlertBox settings?')}
-          onClick={switchToLegacyAlertbox}
-        />
-      )}
+      <Info
+        message={$t('Looking for the old AlertBox settings?')}
+        onClick={switchToLegacyAlertbox}
+      />
       <AdvancedSettingsPanel />
     </>
   );

@@ -16,7 +16,7 @@ import {
   SliderInput,
   TextInput,
 } from 'views/shared/inputs';
-import { LayoutInput } from '../common/LayoutInput';
+import { AlertLayoutInput } from '../common/LayoutInput';
 import { Panel } from '../window/panels';
 import { useAlertBox } from './alert-box-module';
 import { Info } from './Info';
@@ -32,7 +32,7 @@ function CommonAlertSettings({ type, hiddenFields }: KindProps & { hiddenFields?
   return (
     <>
       {!bind.image_href.hidden && <MediaUrlInput {...bind.image_href} />}
-      {!isCustomCodeEnabled && <LayoutInput {...bind.layout} />}
+      {!isCustomCodeEnabled && <AlertLayoutInput {...bind.layout} />}
       <AudioUrlInput {...bind.sound_href} />
       <SliderInput {...bind.sound_volume} debounce={500} />
       <TextInput {...bind.message_template} />

@@ -125,10 +125,19 @@ export class AlertBoxModule extends WidgetModule<AlertBoxData> {
   }
 
   createVariationBinding(type: string, hiddenFields: string[] = []) {
+    const fields = this.variationsMetadata[type];
+    // The slider reaches as far as an alert that the full editor has made longer.
+    const key = `${prefixOf(this.getKind(type))}alert_duration`;
+    const longest = [fields.alert_duration?.max, this.copy.prevSettings?.[key], this.settings[key]];
+    const max = Math.max(...longest.map(time => Number(time) || 0));
     return createBinding(
       () => this.getVariationSettings(type),
       patch => this.updateVariationSettings(type, patch),
-      name => ({ ...this.variationsMetadata[type][name], hidden: hiddenFields.includes(name) }),
+      name => ({
+        ...fields[name],
+        ...(name === 'alert_duration' && { max }),
+        hidden: hiddenFields.includes(name),
+      }),
     );
   }
 

@@ -105,6 +105,8 @@ export function getVariationsMetadata(types: string[]): Record<string, AlertFiel
 export function sanitizeValue(value: unknown, name: string, field?: AlertField): unknown {
   if (!field) return value;
   if (field.min !== undefined && Number(value) < field.min) return field.min;
-  if (field.max !== undefined && Number(value) > field.max) return field.max;
+  // The full editor allows longer alerts, which every save of this window would cut.
+  const max = name === 'alert_duration' ? undefined : field.max;
+  if (max !== undefined && Number(value) > max) return max;
   return name === 'font_weight' || name === 'font_size' ? toLeadingInteger(value) : value;
 }

@@ -1,4 +1,5 @@
 import { Services } from 'views/services';
+import type { FormLayout } from 'views/shared/inputs/Form';
 import { ObsForm, useLiveRows } from 'views/shared/obs';
 
 /** Never the address, which holds the user's token. */
@@ -18,8 +19,18 @@ export const browserSourceProperties = [
 const typed = { debounce: 500 };
 const extraProps = { width: typed, height: typed, css: typed, fps: typed };
 
+interface SourcePropertiesFormProps {
+  sourceId: string;
+  names: string[];
+  layout?: FormLayout;
+}
+
 /** The named properties of a widget's source, in that order. */
-export function SourcePropertiesForm({ sourceId, names }: { sourceId: string; names: string[] }) {
+export function SourcePropertiesForm({
+  sourceId,
+  names,
+  layout = 'horizontal',
+}: SourcePropertiesFormProps) {
   const { SourcesService } = Services;
   const { rows } = useLiveRows({
     read: () => SourcesService.getPropertiesFormData(sourceId),
@@ -28,7 +39,7 @@ export function SourcePropertiesForm({ sourceId, names }: { sourceId: string; na
   });
   return (
     <ObsForm
-      layout="horizontal"
+      layout={layout}
       value={names.flatMap(name => rows.filter(row => row.name === name))}
       extraProps={extraProps}
       onChange={(edited, index) =>

@@ -1,12 +1,18 @@
-import { type Callback, debounce, throttle } from 'util/time';
+import { type Callback, throttle } from 'util/time';
 
 const pause = 500;
 
 /** When a waiting save may leave. */
-export type Pace = (send: () => void) => Callback<[]>;
+export type Pace = (send: () => void) => Callback<[wait?: number]>;
 
 export const atOnceThenEveryPause: Pace = send => throttle(pause, send);
-export const afterPause: Pace = send => debounce(pause, send);
+export const afterPause: Pace = send => {
+  let timer: ReturnType<typeof setTimeout> | undefined;
+  return (wait = pause) => {
+    clearTimeout(timer);
+    timer = setTimeout(send, wait);
+  };
+};
 
 /** Of all queues of this page: the saves of a closed editor arrive before the next one loads. */
 let lastSave: Promise<void> = Promise.resolve();
@@ -14,7 +20,7 @@ let lastSave: Promise<void> = Promise.resolve();
 /** Sends whole settings, one request after another. Newer ones take the place of those that wait. */
 export class SaveQueue<Settings> {
   private waiting: { settings: Settings; sent: (() => void)[] } | null = null;
-  private readonly schedule: Callback<[]>;
+  private readonly schedule: ReturnType<Pace>;
 
   /** `send` must not reject. */
   constructor(
@@ -25,10 +31,10 @@ export class SaveQueue<Settings> {
   }
 
   /** Settled when these settings, or newer ones, have been answered. */
-  add(settings: Settings): Promise<void> {
+  add(settings: Settings, wait?: number): Promise<void> {
     return new Promise(resolve => {
       this.waiting = { settings, sent: [...(this.waiting?.sent ?? []), resolve] };
-      this.schedule();
+      this.schedule(wait);
     });
   }
 

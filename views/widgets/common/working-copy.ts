@@ -8,6 +8,8 @@ import { type Pace, SaveQueue } from './save-queue';
 
 export type Patch<T> = { [Key in keyof T]?: T[Key] | Patch<T[Key]> };
 
+const notApplied = () => $t('Something went wrong while applying settings');
+
 /** The settings of a widget as an editor shows them: each change counts at once, and is then saved. */
 export abstract class WorkingCopy<Data extends { settings: object }> {
   copy = injectState({
@@ -21,12 +23,20 @@ export abstract class WorkingCopy<Data extends { settings: object }> {
 
   private readonly saves: SaveQueue<Data['settings']>;
   private lastLoad = 0;
-  private isClosed = false;
+  protected isClosed = false;
   private isTellingFailure = false;
 
   constructor(pace: Pace) {
     this.saves = new SaveQueue(
-      settings => this.send(settings).then(() => {}, this.onSaveFailed),
+      settings =>
+        this.send(settings).then(
+          () => {},
+          error => {
+            console.warn('The settings of a widget could not be saved:', error);
+            if (this.isClosed) this.tellInMainWindow();
+            else this.onSaveFailed(error);
+          },
+        ),
       pace,
     );
   }
@@ -72,8 +82,8 @@ export abstract class WorkingCopy<Data extends { settings: object }> {
     return (value: unknown) => this.updateSettings({ [key]: value } as Data['settings']);
   }
 
-  saveSettings(settings: Data['settings']) {
-    return this.saves.add(settings);
+  saveSettings(settings: Data['settings'], pause?: number) {
+    return this.saves.add(settings, pause);
   }
 
   flushSaves() {
@@ -115,20 +125,18 @@ export abstract class WorkingCopy<Data extends { settings: object }> {
     }
   }
 
-  private onSaveFailed = (error: unknown) => {
-    console.warn('The settings of a widget could not be saved:', error);
+  protected onSaveFailed(_error: unknown) {
     // The queue goes on meanwhile: the reload waits for it.
-    if (!this.isTellingFailure) void this.tellFailure();
-  };
+    if (!this.isTellingFailure) void this.offerReload();
+  }
 
-  private async tellFailure() {
-    const title = $t('Something went wrong while applying settings');
-    if (this.isClosed) {
-      Services.MessageBoxesService.actions.show({ type: 'error', message: title });
-      return;
-    }
+  private tellInMainWindow() {
+    Services.MessageBoxesService.actions.show({ type: 'error', message: notApplied() });
+  }
+
+  private async offerReload() {
     this.isTellingFailure = true;
-    await alertAsync({ title, okText: $t('Reload'), style: { marginTop: 300 } });
+    await alertAsync({ title: notApplied(), okText: $t('Reload'), style: { marginTop: 300 } });
     this.isTellingFailure = false;
     if (!this.isClosed) await this.reload();
   }

@@ -190,6 +190,7 @@ export const firstSettings = (origin: string): Record<string, Settings> => ({
     theme_color: '#32c3a6',
     text_size: 20,
     max_events: 5,
+    animation_speed: 1000,
     message_hide_delay: 0,
     bits_minimum: 0,
     show_animation: 'fadeIn',

@@ -1,0 +1,68 @@
+import type { WidgetType } from 'services/widgets/widgets-data';
+import { type OnlineServices, startOnlineServices } from 'test/stand-ins/online-services';
+import { Dialog } from './dialog';
+import { type PrivateDisplay, startDisplay } from './display';
+import { dismissTips } from './editor';
+import { openLogin, waitForEditor } from './login';
+import { Preview } from './preview';
+import { RunningStudio, waitFor } from './studio';
+
+/** A studio that is logged in with Twitch at the stand-in, and hears its events. */
+export class WidgetStudio {
+  private constructor(
+    private readonly display: PrivateDisplay,
+    readonly online: OnlineServices,
+    readonly studio: RunningStudio,
+    readonly dialog: Dialog,
+  ) {}
+
+  static async start() {
+    const [display, online] = await Promise.all([startDisplay(), startOnlineServices()]);
+    const environment = { ...display.environment, ...online.environment };
+    const studio = new RunningStudio({ environment });
+    await Preview.find(studio);
+    await dismissTips(studio);
+    const main = await openLogin(studio);
+    await main.getByRole('button', { name: 'Log in with Twitch' }).click();
+    await waitForEditor(main);
+    await waitFor('the event socket', async () => online.events.connections > 0);
+    return new WidgetStudio(display, online, studio, await Dialog.find(studio));
+  }
+
+  /** Gives the log. */
+  async stop() {
+    const { log } = this.studio;
+    await this.studio.closeAndRemoveData();
+    await Promise.all([this.display.stop(), this.online.stop()]);
+    return log;
+  }
+
+  read<T>(service: string, member: string) {
+    return this.studio.evaluate<T>('main', `sm.getResource('${service}').${member}`);
+  }
+
+  call(service: string, method: string, ...args: unknown[]) {
+    return this.read(service, `actions.return.${method}(...${JSON.stringify(args)})`);
+  }
+
+  showSettings(sourceId: string) {
+    return this.call('SourcesService', 'showSourceProperties', sourceId);
+  }
+
+  /** Adds a widget and shows its settings. */
+  async open(type: WidgetType) {
+    const sourceId = await this.read<string>('WidgetsService', `createWidget(${type}).sourceId`);
+    await this.showSettings(sourceId);
+    return sourceId;
+  }
+
+  async remove(sourceId: string) {
+    const item = `getItems().find(item => item.sourceId === '${sourceId}')`;
+    const id = await this.read('ScenesService', `views.activeScene.${item}.id`);
+    await this.call('EditorCommandsService', 'executeCommand', 'RemoveItemCommand', id);
+  }
+
+  async readPreviews() {
+    return Object.keys(await this.read<object>('SourcesService', 'state.temporarySources'));
+  }
+}
