@@ -159,6 +159,20 @@ test('the test menu and the projector work, and the way back sends the edit that
   await dialog.closed();
 });
 
+test('a failed load offers to retry, and leaves the source’s properties at hand', async () => {
+  const endTrouble = online.fail(`GET ${api}/polls`, 500);
+  const sourceId = await app.open(WidgetType.Poll);
+  await dialog.page.getByText('Failed to load settings').waitFor();
+  await press('Source');
+  await dialog.field('Custom CSS').waitFor();
+  await press('Bar Settings');
+  endTrouble();
+  await press('Retry');
+  await see('Thin Bar');
+  await app.remove(sourceId);
+  await dialog.closed();
+});
+
 type Case = [
   kind: keyof typeof WidgetType,
   path: string,
@@ -238,16 +252,7 @@ const cases: Case[] = [
     },
     { advanced_settings: { buffer_time: 4000, security: 3 } },
   ],
-  [
-    'Poll',
-    'polls',
-    async () => {
-      await see('Failed to load settings');
-      await press('Retry');
-      await raise('Fade Time');
-    },
-    { fade_time: 11 },
-  ],
+  ['Poll', 'polls', () => raise('Fade Time'), { fade_time: 11 }],
   [
     'SpinWheel',
     'wheel',
@@ -289,7 +294,6 @@ const cases: Case[] = [
 ];
 
 test.each(cases)('a change in the editor of %s is stored', async (kind, path, edit, changes) => {
-  if (kind === 'Poll') online.fail(`GET ${api}/${path}`, 500, 1);
   const sourceId = await app.open(WidgetType[kind]);
   await edit();
   // The window goes with its source, and sends what waits.

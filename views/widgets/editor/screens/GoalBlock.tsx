@@ -52,7 +52,7 @@ export function GoalBlock({ metadata, blank, describe, startText, endText }: Goa
         </dl>
         <Button
           danger
-          loading={isBusy}
+          disabled={isBusy}
           onClick={() => run(() => getService().actions.return.resetGoal())}
         >
           {endText}
@@ -71,7 +71,7 @@ export function GoalBlock({ metadata, blank, describe, startText, endText }: Goa
           onChange={value => setDraft(last => ({ ...last, [name]: value }))}
         />
       ))}
-      <Button type="primary" loading={isBusy} onClick={start}>
+      <Button type="primary" disabled={isBusy} onClick={start}>
         {startText}
       </Button>
     </>
