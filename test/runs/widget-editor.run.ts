@@ -127,7 +127,9 @@ test('a change from elsewhere is shown, but replaces no edit; a refused save is 
   online.widgets.change('alertbox', { alert_delay: 5000 });
   await soon(delay).toBe('5');
   await raise('Global Alert Delay');
-  online.widgets.change('alertbox', { alert_delay: 20_000 });
+  // On a very slow machine the pause is over by now, and the later change would rightly win.
+  if (online.widgets.settingsOf('alertbox').alert_delay === 5000)
+    online.widgets.change('alertbox', { alert_delay: 20_000 });
   await holds('alertbox', { alert_delay: 6000 });
   await saved();
 

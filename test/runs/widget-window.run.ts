@@ -1,45 +1,28 @@
 import { WidgetType } from 'services/widgets/widgets-data';
 import { Dialog } from 'test/helpers/dialog';
-import { type PrivateDisplay, startDisplay } from 'test/helpers/display';
 import { answerBox } from 'test/helpers/editor';
-import { openLogin, waitForEditor } from 'test/helpers/login';
-import { Preview } from 'test/helpers/preview';
 import { addWidget } from 'test/helpers/showcase';
-import { RunningStudio } from 'test/helpers/studio';
-import { type OnlineServices, startOnlineServices } from 'test/stand-ins/online-services';
+import type { RunningStudio } from 'test/helpers/studio';
+import { WidgetStudio } from 'test/helpers/widget-studio';
+import type { OnlineServices } from 'test/stand-ins/online-services';
 import { afterAll, beforeAll, expect, test } from 'vitest';
 
 const patiently = { timeout: 20_000 };
 const api = '/api/v5/tarvo/widget';
 const failure = 'Something went wrong while applying settings';
 
-let display: PrivateDisplay;
+let app: WidgetStudio;
 let online: OnlineServices;
 let studio: RunningStudio;
 let dialog: Dialog;
 let alertBoxId: string;
 
-const read = <T>(service: string, member: string) =>
-  studio.evaluate<T>('main', `sm.getResource('${service}').${member}`);
-
 const holds = (path: string, settings: object) =>
   expect.poll(() => online.widgets.settingsOf(path), patiently).toMatchObject(settings);
-
-const readPreviews = async () =>
-  Object.keys(await read<object>('SourcesService', 'state.temporarySources'));
 
 const click = (text: string) => dialog.page.getByText(text, { exact: true }).click();
 const slider = (name: string) => dialog.page.getByRole('slider', { name, exact: true });
 const toggle = (name: string) => dialog.page.getByRole('switch', { name, exact: true }).click();
-
-const show = (sourceId: string) =>
-  read('SourcesService', `actions.return.showSourceProperties('${sourceId}')`);
-
-async function open(type: WidgetType) {
-  const sourceId = await read<string>('WidgetsService', `createWidget(${type}).sourceId`);
-  await show(sourceId);
-  return sourceId;
-}
 
 async function openCodeWindow(sourceId: string) {
   await dialog.button('Edit Custom Code').click();
@@ -52,19 +35,10 @@ async function writeCode(editor: Dialog, tab: string, code: string) {
 }
 
 beforeAll(async () => {
-  [display, online] = await Promise.all([startDisplay(), startOnlineServices()]);
-  studio = new RunningStudio({ environment: { ...display.environment, ...online.environment } });
-  await Preview.find(studio);
-  const main = await openLogin(studio);
-  await main.getByRole('button', { name: 'Log in with Twitch' }).click();
-  await waitForEditor(main);
+  app = await WidgetStudio.start();
+  ({ online, studio, dialog } = app);
 });
-afterAll(async () => {
-  const { log } = studio;
-  await studio.closeAndRemoveData();
-  await Promise.all([display.stop(), online.stop()]);
-  expect(log).not.toContain('[error]');
-});
+afterAll(async () => expect(await app.stop()).not.toContain('[error]'));
 
 test('an alert box is added and styled; what was not touched stays, and a revert brings all back', async () => {
   const variationOf = (format: string) => [
@@ -77,8 +51,8 @@ test('an alert box is added and styled; what was not touched stays, and a revert
     unknown: { kept: 1 },
   });
   const before = online.widgets.settingsOf('alertbox');
-  dialog = await addWidget(studio, 'Alert Box');
-  [alertBoxId] = Object.keys(await read<object>('WidgetsService', 'state.widgetSources'));
+  await addWidget(studio, 'Alert Box');
+  [alertBoxId] = Object.keys(await app.read<object>('WidgetsService', 'state.widgetSources'));
   const menu = `[...document.querySelectorAll('nav [aria-current]')].map(entry => entry.textContent)`;
   expect(await studio.evaluate('child', menu)).toEqual([
     ...['General Settings', 'Donation', 'Cheer (Bits)', 'Follow'],
@@ -179,7 +153,7 @@ test('the code window saves the chosen alert’s code over the settings as they 
     .click()
     .catch(() => {});
   await expect
-    .poll(async () => Object.keys(await read<object>('WindowsService', 'state')), patiently)
+    .poll(async () => Object.keys(await app.read<object>('WindowsService', 'state')), patiently)
     .not.toContain(`${alertBoxId}-code_editor`);
 });
 
@@ -188,19 +162,19 @@ test('closing sends the edit that waits, and takes the preview away', async () =
   await click('Browser Settings');
   expect(await dialog.field('URL').count()).toBe(0);
   await dialog.type('Width', '640');
-  expect(await readPreviews()).toHaveLength(1);
+  expect(await app.readPreviews()).toHaveLength(1);
   await slider('Global Alert Delay').press('ArrowRight');
   await dialog.close();
   await holds('alertbox', { alert_delay: 3000 });
-  await expect.poll(readPreviews, patiently).toEqual([]);
-  expect(await read('SourcesService', `views.getSource('${alertBoxId}').getSettings().width`)).toBe(
-    640,
-  );
+  await expect.poll(() => app.readPreviews(), patiently).toEqual([]);
+  expect(
+    await app.read('SourcesService', `views.getSource('${alertBoxId}').getSettings().width`),
+  ).toBe(640);
 });
 
 test('a failed load offers to retry; a failed save is told, also after the window has closed', async () => {
   const endTrouble = online.fail(`GET ${api}/alertbox`, { body: { settings: null } });
-  await show(alertBoxId);
+  await app.showSettings(alertBoxId);
   await dialog.page.getByText('Failed to load settings').waitFor();
   endTrouble();
   await dialog.button('Retry').click();
@@ -214,7 +188,7 @@ test('a failed load offers to retry; a failed save is told, also after the windo
   await dialog.field('Raid').click();
   await answer.arrived;
   await dialog.close();
-  await expect.poll(readPreviews, patiently).toEqual([]);
+  await expect.poll(() => app.readPreviews(), patiently).toEqual([]);
   answer.release();
   await answerBox(await studio.page('main'), failure, 'OK');
 });
@@ -287,7 +261,7 @@ const kinds: [
 ];
 
 test.each(kinds)('a change in the window of %s is stored', async (kind, path, edit, changes) => {
-  const sourceId = await open(WidgetType[kind]);
+  const sourceId = await app.open(WidgetType[kind]);
   await edit(sourceId);
   await holds(path, changes);
   await dialog.close();
