@@ -26,9 +26,10 @@ export class FrameSource {
 
   private writeBuffer = Buffer.alloc(0);
   private decoder?: FfmpegRun;
-  private pieces?: AsyncIterator<Buffer>;
-  /** What came after the end of the last frame. */
-  private rest: Buffer = Buffer.alloc(0);
+  /** What the decoder has given, and no frame has taken yet. */
+  private pieces: Buffer[] = [];
+  private finished = false;
+  private onNews = () => {};
   /** The frame that is being fetched while the caller works on the one before. */
   private coming?: Promise<boolean>;
   private isReading = false;
@@ -87,7 +88,16 @@ export class FrameSource {
       ],
       'output',
     );
-    this.pieces = this.decoder.process.stdout?.[Symbol.asyncIterator]();
+    // Iterating over the stream takes nearly twice the time.
+    this.decoder.process.stdout?.on('data', piece => {
+      this.pieces.push(piece);
+      this.onNews();
+    });
+    const finish = () => {
+      this.finished = true;
+      this.onNews();
+    };
+    this.decoder.ended.then(finish, finish);
     this.fetchFrame();
   }
 
@@ -125,19 +135,21 @@ export class FrameSource {
   }
 
   private async fill(frame: Buffer) {
+    const { process, ended } = this.decoder!;
+    process.stdout?.resume();
     for (let filled = 0; filled < frame.length; ) {
-      if (this.rest.length === 0) {
-        const piece = await this.pieces?.next();
-        if (!piece || piece.done) {
-          await this.decoder?.ended;
-          return false;
-        }
-        this.rest = piece.value;
-      }
-      const copied = this.rest.copy(frame, filled);
-      this.rest = this.rest.subarray(copied);
-      filled += copied;
+      const piece = this.pieces.shift();
+      if (piece) {
+        const copied = piece.copy(frame, filled);
+        if (copied < piece.length) this.pieces.unshift(piece.subarray(copied));
+        filled += copied;
+      } else if (this.finished) return ended.then(() => false);
+      else
+        await new Promise<void>(resolve => {
+          this.onNews = resolve;
+        });
     }
+    process.stdout?.pause();
     return true;
   }
 }

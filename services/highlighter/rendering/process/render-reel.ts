@@ -5,7 +5,7 @@ import type { PlannedClip, RenderingOrder, RenderingReport } from '../plan';
 import { fade } from './fade';
 import { FrameWriter } from './frame-writer';
 import { makeSound } from './sound';
-import { TransitionBrowser } from './transition-browser';
+import { framesAtOnce, TransitionBrowser } from './transition-browser';
 
 const progressEveryMs = 100;
 
@@ -34,12 +34,15 @@ async function* framesOf({ clips, options }: RenderingOrder, browser: Transition
     following?.start();
     const alone = frames - overlap - (clips[index - 1]?.overlap ?? 0);
     for (let frame = 0; frame < alone; frame++) yield nextFrame(source);
+    const drawings: Promise<Uint8Array>[] = [];
     for (let frame = 0; frame < overlap; frame++) {
       const [from, to] = await Promise.all([source, following].map(nextFrame));
-      yield browser && needsBrowser(clip)
-        ? browser.draw(transition, from, to, frame / overlap, mixed)
-        : fade(from, to, frame / overlap, mixed);
+      if (browser && needsBrowser(clip)) {
+        drawings.push(browser.draw(transition, from, to, frame / overlap));
+        if (drawings.length > framesAtOnce) yield drawings.shift()!;
+      } else yield fade(from, to, frame / overlap, mixed);
     }
+    yield* drawings;
     if (source.currentFrame < frames) {
       console.log(`Padding with repeated frame: ${source.currentFrame} of ${frames} came`);
     }

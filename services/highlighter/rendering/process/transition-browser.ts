@@ -3,9 +3,11 @@ import { EventEmitter, once } from 'node:events';
 import { readFile } from 'node:fs/promises';
 import { createServer, type IncomingMessage, type ServerResponse } from 'node:http';
 import type { AddressInfo } from 'node:net';
+import { availableParallelism } from 'node:os';
 import { join } from 'node:path';
 import { BrowserPipe } from 'util/browser-pipe';
-import type { Drawing, PageSetup } from '../page/main';
+import { clamp } from 'util/clamp';
+import type { Drawing, PageSetup } from '../page/draw-forever';
 import type { RenderingOrder } from '../plan';
 import { findShader } from '../shaders';
 import { transitionParams } from '../transitions';
@@ -13,11 +15,8 @@ import { transitionParams } from '../transitions';
 /** The browser puts a socket in its temporary folder, and the path of a socket can't be long. */
 const longestTemporaryFolder = 55;
 
-/** A request of the page: it brings the last result, and waits for the next two frames. */
-interface Visit {
-  result: Buffer[];
-  response: ServerResponse;
-}
+/** One frame keeps a thread of the page busy for long, while the encoder has nothing to do. */
+export const framesAtOnce = clamp(Math.floor(availableParallelism() / 2), 1, 4);
 
 /** A headless browser whose page draws transitions with WebGL. It has the priority of this process. */
 export class TransitionBrowser {
@@ -26,8 +25,11 @@ export class TransitionBrowser {
 
   private readonly pipe: BrowserPipe;
   private readonly secret = `/${randomUUID()}/`;
-  private readonly visits = new EventEmitter();
-  private visit = this.nextVisit();
+  /** Each request of the page brings a result, and waits for the next two frames. */
+  private readonly idle: ServerResponse[] = [];
+  private readonly jobs: ((response: ServerResponse) => void)[] = [];
+  /** By the id of their drawing. */
+  private readonly results = new EventEmitter();
   private isClosed = false;
 
   constructor({ clips, options: { width, height }, workFolder }: RenderingOrder) {
@@ -52,21 +54,15 @@ export class TransitionBrowser {
     });
   }
 
-  /** One at a time. After a failure it never settles. */
-  async draw(type: string, from: Uint8Array, to: Uint8Array, progress: number, into: Uint8Array) {
-    const { response } = await this.visit;
-    this.visit = this.nextVisit();
-    const drawing = JSON.stringify({ type, progress } satisfies Drawing);
-    response.writeHead(200, { drawing, 'content-length': from.length + to.length }).write(from);
-    response.end(to);
-
-    let filled = 0;
-    for (const piece of (await this.visit).result) {
-      into.set(piece, filled);
-      filled += piece.length;
-    }
-    if (filled !== into.length) throw new Error(`A transition's frame has ${filled} bytes`);
-    return into;
+  /** The two frames are copied at once. After a failure it never settles. */
+  async draw(type: string, from: Uint8Array, to: Uint8Array, progress: number): Promise<Buffer> {
+    const id = randomUUID();
+    const drawing = JSON.stringify({ id, type, progress } satisfies Drawing);
+    const both = Buffer.concat([from, to]);
+    this.jobs.push(response => response.setHeader('drawing', drawing).end(both));
+    this.handOut();
+    const [frame] = await once(this.results, id);
+    return frame;
   }
 
   /** Frees its memory for the rest of the reel. */
@@ -75,9 +71,8 @@ export class TransitionBrowser {
     this.pipe.close();
   }
 
-  private async nextVisit(): Promise<Visit> {
-    const [visit] = await once(this.visits, 'visit');
-    return visit;
+  private handOut() {
+    while (this.jobs.length > 0 && this.idle.length > 0) this.jobs.shift()!(this.idle.shift()!);
   }
 
   /** Settles only when something has gone wrong. */
@@ -94,7 +89,7 @@ export class TransitionBrowser {
     await page.send('Inspector.enable');
     await page.send('Page.navigate', { url });
     await page.evaluate(
-      `import('${url}page.js').then(page => page.drawForever(${JSON.stringify(setup)}))`,
+      `import('${url}page.js').then(page => page.startThreads(${framesAtOnce}, ${JSON.stringify(setup)}))`,
     );
   }
 
@@ -107,7 +102,9 @@ export class TransitionBrowser {
         return response.setHeader('content-type', 'text/javascript').end(script);
       }
       case `${this.secret}next`:
-        return this.visits.emit('visit', { result: await request.toArray(), response });
+        this.results.emit(`${request.headers.drawn}`, Buffer.concat(await request.toArray()));
+        this.idle.push(response);
+        return this.handOut();
       default:
         return response.writeHead(404).end();
     }
