@@ -346,7 +346,7 @@ describe('an export that does not come to its end leaves the target as it was', 
     expect(events).toEqual([{ type: 'ExportError', error: kind }]);
   });
 
-  test('when the worker is gone, and cleans up by itself', async () => {
+  test.each(['at once', 'later'])('when the worker is gone %s', async when => {
     playFfmpeg(stall);
     const source = { sourcePath: clip, duration: 4, endTrim: 0, hasAudio: true, frames: 90 };
     const clips = [0, 1].map(startTrim => ({
@@ -358,9 +358,9 @@ describe('an export that does not come to its end leaves the target as it was', 
     child.send({
       ...planReel(clips, { type: 'cube', frames: 30 }),
       ...{ options, music: null, output: `${file}.partial` },
-      workFolder: mkdtempSync(join(temporary, 'reel-')),
+      workFolder: join(temporary, 'reel'),
     } satisfies RenderingOrder);
-    await patiently(() => expect(readdirSync(dirname(file))).toHaveLength(2));
+    if (when === 'later') await patiently(() => expect(readdirSync(dirname(file))).toHaveLength(2));
     child.disconnect();
     await once(child, 'exit');
   });

@@ -30,7 +30,7 @@ export interface RenderingOrder extends ReelPlan {
   music: { path: string; volume: number } | null;
   /** The MP4 that is to be written. Whoever wants to keep it renames it. */
   output: string;
-  /** For all other files. */
+  /** For all other files. The process makes it. */
   workFolder: string;
 }
 

@@ -1,6 +1,6 @@
 import { spawn } from 'node:child_process';
 import { randomBytes } from 'node:crypto';
-import { mkdtemp, realpath, rename } from 'node:fs/promises';
+import { realpath, rename } from 'node:fs/promises';
 import { tmpdir } from 'node:os';
 import { dirname, join } from 'node:path';
 import { fileURLToPath } from 'node:url';
@@ -54,8 +54,9 @@ function startProcess() {
 export async function renderInProcess(job: RenderingJob): Promise<boolean> {
   const { clips, totalFrames, options, music } = job;
   const target = await realpath(job.target).catch(() => job.target);
-  const output = join(dirname(target), `.reel-${randomBytes(6).toString('hex')}.partial`);
-  const workFolder = await mkdtemp(join(tmpdir(), 'reel-'));
+  const name = `reel-${randomBytes(5).toString('hex')}`;
+  const output = join(dirname(target), `.${name}.partial`);
+  const workFolder = join(tmpdir(), name);
   const order: RenderingOrder = { clips, totalFrames, options, music, output, workFolder };
 
   const { child, ended, end } = startProcess();

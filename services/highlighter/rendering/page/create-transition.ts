@@ -12,15 +12,24 @@ void main() {
   _uv = vec2(1.0 + _p.x, 1.0 - _p.y) / 2.0;
 }`;
 
-/** Both frames have the canvas' size, so nothing needs to be fitted. */
-const fragmentSource = (glsl: string) => `
+/** Where a place of the canvas lies in a picture of the proportion `r`. */
+const resizeModes: Record<string, string | undefined> = {
+  cover: '0.5 + (uv - 0.5) * min(vec2(ratio / r, r / ratio), 1.0)',
+  contain: '0.5 + (uv - 0.5) * max(vec2(ratio / r, r / ratio), 1.0)',
+  stretch: 'uv',
+};
+
+const fragmentSource = (glsl: string, resize: string) => `
 precision highp float;
 varying vec2 _uv;
 uniform sampler2D from, to;
-uniform float progress, ratio;
-vec2 _flip(vec2 uv) { return vec2(uv.x, 1.0 - uv.y); }
-vec4 getFromColor(vec2 uv) { return texture2D(from, _flip(uv)); }
-vec4 getToColor(vec2 uv) { return texture2D(to, _flip(uv)); }
+uniform float progress, ratio, _fromR, _toR;
+vec2 _place(vec2 uv, float r) {
+  vec2 place = ${resize};
+  return vec2(place.x, 1.0 - place.y);
+}
+vec4 getFromColor(vec2 uv) { return texture2D(from, _place(uv, _fromR)); }
+vec4 getToColor(vec2 uv) { return texture2D(to, _place(uv, _toR)); }
 ${glsl}
 void main() { gl_FragColor = transition(_uv); }`;
 
@@ -40,9 +49,15 @@ function setUniform(
 }
 
 /** It draws the triangle of the current array buffer. */
-export function createTransition(gl: WebGLRenderingContext, shader: Shader) {
+export function createTransition(
+  gl: WebGLRenderingContext,
+  shader: Shader,
+  { resizeMode = 'cover' } = {},
+) {
+  const resize = resizeModes[resizeMode];
+  if (!resize) throw new Error(`invalid resizeMode=${resizeMode}`);
   const vertex = compileShaderSource(gl, vertexSource, gl.VERTEX_SHADER);
-  const fragment = compileShaderSource(gl, fragmentSource(shader.glsl), gl.FRAGMENT_SHADER);
+  const fragment = compileShaderSource(gl, fragmentSource(shader.glsl, resize), gl.FRAGMENT_SHADER);
   if (!vertex || !fragment) throw new Error('Failed to create WebGL shaders!');
   const program = linkShaderProgram(gl, vertex, fragment);
   if (!program) throw new Error('Failed to create WebGL program!');
@@ -65,6 +80,8 @@ export function createTransition(gl: WebGLRenderingContext, shader: Shader) {
       set('progress', 'float', progress);
       set('from', 'int', from.bind(0));
       set('to', 'int', to.bind(1));
+      set('_fromR', 'float', from.width / from.height);
+      set('_toR', 'float', to.width / to.height);
       for (const [name, type] of Object.entries(shader.paramsTypes)) {
         set(name, type, params[name] ?? shader.defaultParams[name]);
       }

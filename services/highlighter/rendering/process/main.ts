@@ -1,4 +1,5 @@
 /** The process that renders one reel, at idle priority. No frame passes through the worker. */
+import { mkdirSync } from 'node:fs';
 import { toFailure } from '../errors';
 import { removeLeftovers } from '../leftovers';
 import type { RenderingOrder, RenderingReport } from '../plan';
@@ -26,6 +27,9 @@ async function end() {
 }
 
 process.once('message', (message: RenderingOrder) => {
+  // The channel may have closed while this file was loading.
+  if (!process.connected) return;
+  mkdirSync(message.workFolder, { mode: 0o700 });
   order = message;
   renderReel(order, report, ending.signal).then(() => report({ report: 'done' }), fail);
 });

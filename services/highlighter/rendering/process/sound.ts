@@ -1,3 +1,4 @@
+import { rm } from 'node:fs/promises';
 import { availableParallelism } from 'node:os';
 import { join } from 'node:path';
 import { pmap } from 'util/pmap';
@@ -10,6 +11,9 @@ const stereo = `aformat=sample_rates=${sampleRate}:channel_layouts=stereo`;
 
 const writeFlac = (path: string, args: FfmpegArguments) =>
   startFfmpeg([...args, '-sample_fmt', 's32', '-c:a', 'flac', '-y', asFile(path)]).ended;
+
+const remove = (path: string) =>
+  rm(path).catch(error => console.log(`Can't remove ${path}: ${error}`));
 
 /** Exactly that long: what is missing is silence. */
 const cutTo = (samples: number) => `apad,atrim=end_sample=${samples},asetpts=N/SR/TB`;
@@ -32,6 +36,10 @@ export class AudioSource {
     ]).catch(error => {
       throw new AudioReadError(this.sourcePath, error);
     });
+  }
+
+  cleanup() {
+    return remove(this.outPath);
   }
 }
 
@@ -70,6 +78,10 @@ export class AudioCrossfader {
       ...['-filter_complex', [...chains, ...joins].join(';'), '-map', `[joined${joins.length}]`],
     ]).catch(failToMix);
   }
+
+  cleanup() {
+    return remove(this.outputPath);
+  }
 }
 
 interface MixInput {
@@ -99,9 +111,13 @@ export class AudioMixer {
       ...['-filter_complex', graph.join(''), '-map', '[mix]'],
     ]).catch(failToMix);
   }
+
+  cleanup() {
+    return remove(this.outputPath);
+  }
 }
 
-/** Gives the file with the sound of the whole reel. It lies in the work folder, with its parts. */
+/** Gives the file with the sound of the whole reel. It lies in the work folder. */
 export async function makeSound(order: RenderingOrder, signal: AbortSignal): Promise<string> {
   const { workFolder, music, options } = order;
   const toSamples = (frames: number) => Math.round((frames * sampleRate) / options.fps);
@@ -118,15 +134,17 @@ export async function makeSound(order: RenderingOrder, signal: AbortSignal): Pro
   await pmap(clips, extract, { concurrency: availableParallelism() });
 
   signal.throwIfAborted();
-  const joined = join(workFolder, 'reel-concat.flac');
-  await new AudioCrossfader(joined, clips).export();
-  if (!music) return joined;
+  const joined = new AudioCrossfader(join(workFolder, 'reel-concat.flac'), clips);
+  await joined.export();
+  await Promise.all(clips.map(({ audioSource }) => audioSource?.cleanup()));
+  if (!music) return joined.outputPath;
 
   signal.throwIfAborted();
   const mixed = join(workFolder, 'reel-mix.flac');
   await new AudioMixer(mixed, [
-    { path: joined, volume: 1, loop: false },
+    { path: joined.outputPath, volume: 1, loop: false },
     { ...music, loop: true },
   ]).export();
+  await joined.cleanup();
   return mixed;
 }
