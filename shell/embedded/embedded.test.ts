@@ -53,9 +53,9 @@ function openWindow(name: string, x: number) {
   return shell.openWindow({ url: `/?windowId=${name}`, ...place, frame: false, show: true });
 }
 
-async function openPage(partition?: string, path = '/') {
+async function openPage(partition?: string, path = '/', isMuted = false) {
   const events: string[] = [];
-  const page = await shell.openEmbeddedPage({ partition }, (name, ...[detail]) => {
+  const page = await shell.openEmbeddedPage({ partition, isMuted }, (name, ...[detail]) => {
     const text = typeof detail === 'object' ? detail.key : detail?.replace(site.address, '');
     events.push(`${name} ${text ?? ''}`.trim());
   });
@@ -125,6 +125,21 @@ function testWhatHoldsEverywhere() {
     await page.runScript(`fetch('/meanwhile').then(() => 0)`);
     await page.load(`${site.address}/ordered`);
     expect(requested()).toEqual(['/', '/meanwhile', '/allowed', '/meanwhile', '/ordered']);
+    expect(page.events).toContain('navigation-refused /refused');
+  });
+
+  test('a muted page plays nothing aloud', async () => {
+    const page = await openPage(undefined, '/', true);
+    const heard = await page.runScript(`(async () => {
+      const player = new Audio();
+      player.play().catch(() => {});
+      const context = new OfflineAudioContext(1, 128, 8000);
+      const tone = new ConstantSourceNode(context);
+      tone.connect(context.destination);
+      tone.start();
+      return [!player.muted, (await context.startRendering()).getChannelData(0)[64]];
+    })()`);
+    expect(heard).toEqual([false, 0]);
   });
 
   test('windows that a page asks for are reported and never load; its questions get no', async () => {

@@ -31,6 +31,10 @@ const poll = <T>(read: () => T) => expect.poll(read, { timeout: 30_000 });
 const call = <T>(service: string, member: string) =>
   studio.evaluate<T>('main', `sm.getResource('${service}').${member}`);
 const overlay = <T>(member: string) => call<T>('GameOverlayService', member);
+async function findWindow(field: string, value: string) {
+  const records = await call<Record<string, Record<string, unknown>>>('WindowsService', 'state');
+  return Object.keys(records).find(windowId => records[windowId][field] === value)!;
+}
 const pagesAt = (path: string) =>
   (main.context().browser()?.contexts() ?? [])
     .flatMap(context => context.pages())
@@ -104,6 +108,14 @@ test('the hotkey lays chat and feed over a game, which keeps its clicks and keys
   await screen.at(...inChat).toBe(chatColor);
   await screen.at(...inFeed).toBe(feedColor);
 
+  online.feed.happen(
+    'donation',
+    { name: 'Eve', amount: 7, formatted_amount: '$7.00' },
+    'quillmarch',
+  );
+  const feed = await studio.page(await findWindow('componentName', 'GameOverlayEventFeed'));
+  await feed.getByRole('article').getByText('Eve').waitFor();
+
   await overlay('setOverlayOpacity(50)');
   await screen.at(...inChat).toMatch(/^#7[9a]0[de]2[67]$/);
   await screen.at(...inFeed).toMatch(/^#(6f|70)121[67]$/);
@@ -122,10 +134,7 @@ test('a placeholder is dragged to a new place; the overlay outlasts a collection
   await overlay('setOverlayOpacity(100)');
   await overlay('actions.return.setPreviewMode(true)');
   await screen.at(...inChat).not.toBe(gameColor);
-  const [placeholderId] = await call<string[]>(
-    'WindowsService',
-    `state && Object.entries(sm.getResource('WindowsService').state).filter(([, { title }]) => title === 'Chat').map(([id]) => id)`,
-  );
+  const placeholderId = await findWindow('title', 'Chat');
   await (await studio.page(placeholderId)).getByRole('heading', { name: 'Chat' }).waitFor();
   await screen.xdotool('mousemove', 900, 500, 'mousedown', 1, 'mousemove', 950, 500);
   await screen.xdotool('mousemove', 1000, 500);
