@@ -2,12 +2,11 @@ import { Button, Flex, Modal, type ModalProps } from 'antd';
 import { $t } from 'services/i18n';
 import { useStoreState } from 'views/hooks/use-store-state';
 import { AutoProgressBar } from 'views/shared/AutoProgressBar';
+import { withinPage } from 'views/shared/modals/within-page';
 import { useController } from 'views/store';
 import { GetQMID } from '../highlighter/publish/GetQMID';
 import styles from './RecordingHistory.module.css';
 import { RecordingHistoryCtx } from './recording-history-controller';
-
-const withinPage = { position: 'absolute' } as const;
 
 /** Covers the page only. One with `onCancel` has a close button. */
 const Panel = (props: ModalProps) => (
@@ -19,7 +18,7 @@ const Panel = (props: ModalProps) => (
     mask={{ closable: false }}
     getContainer={false}
     style={{ maxWidth: 'calc(100% - 32px)' }}
-    styles={{ mask: withinPage, wrapper: withinPage }}
+    styles={withinPage}
     {...props}
   />
 );

@@ -3,12 +3,11 @@ import { $t } from 'services/i18n';
 import { describeCalendarTime } from 'views/shared/calendar-time';
 import { Form, ListInput, TimeInput, useForm } from 'views/shared/inputs';
 import { confirmAsync } from 'views/shared/modals';
+import { withinPage } from 'views/shared/modals/within-page';
 import { FacebookEditStreamInfo } from 'views/windows/go-live/platforms/facebook/FacebookEditStreamInfo';
 import { YoutubeEditStreamInfo } from 'views/windows/go-live/platforms/youtube/YoutubeEditStreamInfo';
 import styles from './StreamScheduler.module.css';
 import { useStreamScheduler } from './scheduler-controller';
-
-const withinPage = { position: 'absolute' } as const;
 
 /** Covers the page only: the navigation stays in reach. */
 export function EventSettingsModal() {
@@ -30,7 +29,7 @@ export function EventSettingsModal() {
       width="min(600px, 100cqw - 32px)"
       getContainer={false}
       classNames={{ container: styles.dialogContainer, body: styles.dialogBody }}
-      styles={{ mask: withinPage, wrapper: withinPage }}
+      styles={withinPage}
     >
       <EventForm {...scheduler.store.getState()} isUpdateMode={scheduler.isUpdateMode} />
     </Modal>

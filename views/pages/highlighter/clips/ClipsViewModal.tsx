@@ -1,6 +1,7 @@
 import { Alert, Modal } from 'antd';
 import { useStoreState } from 'views/hooks/use-store-state';
 import { Services } from 'views/services';
+import { withinPage } from 'views/shared/modals/within-page';
 import { ExportModalProvider } from '../export/ExportModal';
 import { ExportMarkersModal } from '../markers/ExportMarkersModal';
 import { PreviewModal } from '../preview/PreviewModal';
@@ -26,8 +27,6 @@ const widths = {
   remove: 280,
   exportMarkers: 'fit-content',
 };
-
-const withinPage = { position: 'absolute' } as const;
 
 /** The dialogs of the clips, and the library's error. They cover the page only. */
 export function ClipsViewModal({ streamId, modal, setModal, deleteClip }: ClipsViewModalProps) {
@@ -67,7 +66,7 @@ export function ClipsViewModal({ streamId, modal, setModal, deleteClip }: ClipsV
       width={modal ? widths[modal.modal] : widths.preview}
       getContainer={false}
       style={{ maxWidth: 'calc(100% - 32px)', marginBlock: 16 }}
-      styles={{ mask: withinPage, wrapper: withinPage }}
+      styles={withinPage}
       onCancel={close}
     >
       {error && (

@@ -1,10 +1,10 @@
+import { withinPage } from 'views/shared/modals/within-page';
 import { recordDetectorEvent } from '../streams/detection';
 import { dismissShownError, ModalFrame } from '../streams/ModalFrame';
 import { ImportStreamModal, type ImportStreamModalProps } from './ImportStreamModal';
 
 export type ImportRequest = Omit<ImportStreamModalProps, 'close'>;
 
-const withinPage = { position: 'absolute' } as const;
 const frameless = {
   padding: 0,
   background: 'none',
@@ -28,7 +28,7 @@ export function ImportFrame({ request, onClose }: { request: ImportRequest; onCl
       width="fit-content"
       getContainer={false}
       style={{ maxWidth: 'none' }}
-      styles={{ mask: withinPage, wrapper: withinPage, container: frameless }}
+      styles={{ ...withinPage, container: frameless }}
       onCancel={cancel}
     >
       <ImportStreamModal key={streamInfo?.id} {...request} close={close} />
