@@ -1,18 +1,13 @@
-import { mkdirSync, writeFileSync } from 'node:fs';
-import { delimiter, join } from 'node:path';
+import { writeFileSync } from 'node:fs';
+import { join } from 'node:path';
 import type { Locator, Page } from 'playwright-core';
 import type { RunningStudio } from './studio';
 
-/** Plays the user at the desktop's file dialog. `PATH` has it in front. */
-export function installFileDialog(folder: string, searchPath = process.env.PATH) {
-  const programs = join(folder, 'programs');
-  const answer = join(programs, 'answer');
-  mkdirSync(programs);
-  writeFileSync(join(programs, 'zenity'), `#!/bin/sh\ncat '${answer}'\n`, { mode: 0o755 });
-  return {
-    PATH: programs + delimiter + searchPath,
-    willChoose: (path: string) => writeFileSync(answer, `${path}\n`),
-  };
+/** Plays the user at the desktop's file dialog, where the folder leads `PATH`. Gives the way to choose. */
+export function installFileDialog(folder: string) {
+  const answer = join(folder, 'answer');
+  writeFileSync(join(folder, 'zenity'), `#!/bin/sh\ncat '${answer}'\n`, { mode: 0o755 });
+  return (path: string) => writeFileSync(answer, `${path}\n`);
 }
 
 /** The highlighter's clips, as the user works with them. */

@@ -1,13 +1,11 @@
-import { execFile } from 'node:child_process';
-import { promisify } from 'node:util';
+import { ffmpeg } from 'services/highlighter/clips.fixture';
 import { decodeRaw, readSound } from './film';
 import { toneLevel } from './sound-server';
 
 const rate = 30;
 const samplesOfFrame = 48_000 / rate;
 
-export const makeMedia = (...args: string[]) =>
-  promisify(execFile)('ffmpeg', ['-v', 'error', '-f', 'lavfi', '-i', ...args]);
+export const makeMedia = (...args: string[]) => ffmpeg('-f', 'lavfi', '-i', ...args);
 
 /** The frames at which a level jumps after a pause. */
 function findOnsets(levels: number[]): number[] {

@@ -37,6 +37,7 @@ export function ChoiceBox<T extends string>({
       aria-label={name}
       size="large"
       variant="borderless"
+      virtual={false}
       options={entries}
       optionLabelProp={showsDetails ? 'label' : 'name'}
       className={styles.box}
