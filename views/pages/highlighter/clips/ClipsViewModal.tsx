@@ -21,7 +21,7 @@ interface ClipsViewModalProps {
 }
 
 const widths = {
-  trim: '60%',
+  trim: 'max(60%, 480px)',
   preview: 700,
   export: 'fit-content',
   remove: 280,
