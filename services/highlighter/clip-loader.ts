@@ -68,7 +68,8 @@ export class ClipLoader extends HighlighterPart {
       if (isRemoved && scrubSprite) await this.highlighter.removeScrubFile(scrubSprite);
       return;
     }
-    if (hasFailed) unreadable.push(path);
+    // Once only: it has no tile any more, so the user can't remove it.
+    if (hasFailed && !this.views.clipsDictionary[path].deleted) unreadable.push(path);
     this.record('ClipImport', { source: this.views.clipsDictionary[path].source });
     this.highlighter.UPDATE_CLIP({
       path,

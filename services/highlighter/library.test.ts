@@ -114,6 +114,12 @@ test('loading goes on past files that are damaged, gone or of another type', asy
   expect(state.error).toBe('An error occurred while reading damaged.mp4');
   expect(eventsOf('ClipImport')).toHaveLength(2);
 
+  // As after the next start.
+  highlighter.dismissError();
+  highlighter.UPDATE_CLIP({ path: damaged, loaded: false });
+  await highlighter.loadClips();
+  expect([state.clips[damaged].deleted, state.error]).toEqual([true, '']);
+
   const sprite = state.clips[good].scrubSprite!;
   expect(existsSync(sprite)).toBe(true);
   await highlighter.removeClip(good, undefined, false);

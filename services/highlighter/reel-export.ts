@@ -113,6 +113,7 @@ export class ReelExport extends HighlighterPart {
 
   private async keepReadable(clips: RenderingClip[], options: ExportOptions) {
     const unreadable: string[] = [];
+    const named = this.views.clips.filter(clip => clip.deleted).map(clip => clip.path);
     const prepare = async (clip: RenderingClip) => {
       const path = clip.sourcePath;
       await clip.reset(options).catch(error => {
@@ -124,7 +125,7 @@ export class ReelExport extends HighlighterPart {
       return deleted ? [] : [clip];
     };
     const kept = await pmap(clips, prepare, { concurrency: availableParallelism() });
-    this.loader.nameUnreadable(unreadable);
+    this.loader.nameUnreadable(unreadable.filter(path => !named.includes(path)));
     return kept.flat();
   }
 }
