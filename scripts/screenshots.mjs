@@ -239,6 +239,7 @@ async function takeClips() {
     await makeMedia(film, '-t', `${3 + place * 2}`, '-pix_fmt', 'yuv420p', path);
     await call('HighlighterService', 'addClips', [{ path }], undefined, 'Manual');
   }
+  await call('DismissablesService', 'dismiss', 'login_prompt');
   await call('HighlighterService', 'setTransition', { type: 'cube' });
   await call('NavigationService', 'navigate', 'Highlighter', {}, 'highlighter');
   await (await studio.page('main')).locator('[data-clip-id]').nth(1).hover();
