@@ -6,7 +6,7 @@ import type {
   EmitEvent,
   ShellEmbeddedPage,
 } from 'shell/embedded/types';
-import type { Shell, ShellWindow } from 'shell/types';
+import type { Bounds, Shell, ShellWindow } from 'shell/types';
 
 /** A page of ours, or the worker, with which the program ends. */
 export type Owner = Pick<ShellWindow, 'send'> & Partial<Pick<ShellWindow, 'onPageEnded'>>;
@@ -62,6 +62,11 @@ export class EmbeddedPages {
 
   async nativeHandleOf(id: string) {
     return (await this.pages.get(id))?.nativeHandle;
+  }
+
+  async placeOverlay(id: string, window: ShellWindow | undefined, bounds: Bounds) {
+    const page = await this.pages.get(id);
+    if (window) page?.placeOverlay(window, bounds);
   }
 
   async changeHost(id: string, change: 'attach' | 'detach', host: ShellWindow | undefined) {

@@ -126,6 +126,9 @@ export class Hub {
       requestPerformanceStats: async () =>
         worker.send('performanceStatsResponse', await this.metrics.take()),
       'graphics-adapters': async () => (await shell).graphicsAdapters(),
+      'cursor-position': async () => (await shell).cursorPosition(),
+      'embedded-overlay': async (id: string, windowId: string, bounds: Area) =>
+        embedded.placeOverlay(id, await windows.waitFor(windowId), bounds),
       'desktop-watch': () => windows.report(),
       'desktop-open': (window: OpenWindow) => windows.openFor(window),
       'desktop-order': (windowId: string, order: keyof WindowOrders, args: unknown[]) =>

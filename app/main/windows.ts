@@ -42,9 +42,13 @@ export class Windows {
   }
 
   /** Also of one that the worker has only just asked for. */
-  async nativeHandleOf(windowId: string) {
+  async waitFor(windowId: string) {
     await this.opening.get(windowId)?.catch(() => {});
-    return this.find(windowId)?.nativeHandle;
+    return this.find(windowId);
+  }
+
+  async nativeHandleOf(windowId: string) {
+    return (await this.waitFor(windowId))?.nativeHandle;
   }
 
   /** Of the program, whatever they show. */

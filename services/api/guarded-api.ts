@@ -19,6 +19,7 @@ export class ResourceRefusal extends Error {}
 const refusedServices = new Set([
   'FileManagerService',
   'MediaGalleryService',
+  'PlatformAppAssetsService',
   'SharedStorageService',
   'InternalApiService',
   'IpcServerService',
@@ -31,8 +32,12 @@ const refusedMembers = new Set(['uploadToStorage', 'uploadToYoutube', 'uploadRec
 /** Most else of the highlighter leads to a file being read, written or deleted that the caller names. */
 const openHighlighterMembers = new Set(['state', 'notificationAction']);
 
+/** They would serve a folder that the caller names, or run an app that it has made up. */
+const refusedAppMembers = new Set(['loadUnpackedApp', 'validateManifest', 'loadApp', 'LOAD_APP']);
+
 const isRefused = (resource: Resource, name: string) =>
   refusedMembers.has(name) ||
+  (resource.serviceName === 'PlatformAppsService' && refusedAppMembers.has(name)) ||
   (resource.serviceName === 'HighlighterService' && !openHighlighterMembers.has(name));
 
 /** They belong to the machinery of services and objects, not to what one offers. */

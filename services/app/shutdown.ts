@@ -59,7 +59,7 @@ export class Shutdown {
       'Stopping the outputs': () => {
         outputsEnded = this.streamingService.shutdown();
       },
-      'Unloading apps': () => this.platformAppsService.unloadAllApps(),
+      'Unloading apps': () => this.platformAppsService.shutdown(),
       'Sending the last statistics': () => this.usageStatisticsService.flushEvents(),
       'Closing the windows': () => this.windowsService.shutdown(),
       'Ending the calls of windows': () => this.ipcServerService.stopListening(),

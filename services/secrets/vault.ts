@@ -42,6 +42,11 @@ class Vault {
     this.makingKey ??= this.makeKey();
   }
 
+  remove(name: string) {
+    this.waiting.delete(name);
+    storage.removeItem(name);
+  }
+
   /** Settled when no record waits for its key. */
   async flush() {
     await this.makingKey;

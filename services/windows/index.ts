@@ -3,9 +3,16 @@ import { firstValueFrom, Subject } from 'rxjs';
 import { filter } from 'rxjs/operators';
 import { Inject, mutation, StatefulService } from 'services/core';
 import type { UsageStatisticsService } from 'services/usage-statistics';
-import { type Bounds, Desktop, type ScreenDisplay } from 'shell/client/desktop';
+import {
+  type Bounds,
+  Desktop,
+  displayOf,
+  getCursorPosition,
+  type ScreenDisplay,
+} from 'shell/client/desktop';
 import { getIpc } from 'shell/client/ipc';
 import { getEnvironment } from 'util/build-mode';
+import { clamp } from 'util/clamp';
 import { isDeepEqual } from 'util/deep-equal';
 import { sleep } from 'util/time';
 import { v4 as uuid } from 'uuid';
@@ -220,6 +227,19 @@ export class WindowsService extends StatefulService<WindowsState> {
 
   getMainWindowDisplay() {
     return this.desktop.displayOf('main');
+  }
+
+  /** For a window with its top left corner at the mouse, as far as the display has room. */
+  async placeAtCursor({ width, height }: WindowSize): Promise<Bounds> {
+    const cursor = await getCursorPosition();
+    const area = displayOf({ ...cursor, width: 1, height: 1 }, this.desktop.displays)?.workArea;
+    if (!area) return { ...cursor, width, height };
+    const size = { width: clamp(width, 100, area.width), height: clamp(height, 100, area.height) };
+    return {
+      x: clamp(cursor.x, area.x, area.x + area.width - size.width),
+      y: clamp(cursor.y, area.y, area.y + area.height - size.height),
+      ...size,
+    };
   }
 
   hideMainWindow() {

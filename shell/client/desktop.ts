@@ -50,6 +50,9 @@ export interface OpenWindow {
 }
 
 /** Worker only. */
+/** On the screen. */
+export const getCursorPosition = () => getIpc().invoke<{ x: number; y: number }>('cursor-position');
+
 export const listGraphicsAdapters = () => getIpc().invoke<GraphicsAdapter[]>('graphics-adapters');
 
 /** The display that holds most of the bounds. */

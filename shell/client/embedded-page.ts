@@ -12,6 +12,13 @@ export type { EmbeddedPageEvents, EmbeddedPageOptions, EmbeddedPageOrders };
 export const isAbortedLoad = (error: unknown) =>
   error instanceof Error && error.message === 'ERR_ABORTED';
 
+const inWholePixels = ({ x, y, width, height }: Bounds): Bounds => ({
+  x: Math.round(x),
+  y: Math.round(y),
+  width: Math.round(width),
+  height: Math.round(height),
+});
+
 /**
  * A page of the web inside one of our windows, for pages and the worker alike. It takes orders at
  * once, and ends with whoever made it. Its window hides it under dialogs and popups.
@@ -69,14 +76,8 @@ export class EmbeddedPage implements EmbeddedPageOrders {
     return getIpc().invoke('embedded-order', this.id, 'runScript', [script]);
   }
 
-  setBounds({ x, y, width, height }: Bounds) {
-    const { round } = Math;
-    this.order('setBounds', {
-      x: round(x),
-      y: round(y),
-      width: round(width),
-      height: round(height),
-    });
+  setBounds(bounds: Bounds) {
+    this.order('setBounds', inWholePixels(bounds));
   }
 
   showAlone(size: { width: number; height: number }) {
@@ -115,6 +116,14 @@ export const clearPartition = (partition: string | undefined, what: 'cookies' | 
 /** Settled when its cookies are on disk. The rest follows within seconds, and when the studio ends. */
 export const flushPartition = (partition = '') =>
   getIpc().invoke<void>('partition-order', partition, 'flush');
+
+/** For one in memory whose last page is gone: the browser lets go of it. */
+export const endPartition = (partition: string) =>
+  getIpc().send('partition-order', partition, 'end');
+
+/** For the worker: keeps a hidden window of ours over a part of a page, until that window closes. */
+export const placeOverlay = (pageId: string, windowId: string, bounds: Bounds) =>
+  getIpc().send('embedded-overlay', pageId, windowId, inWholePixels(bounds));
 
 /** For pages: tells whether their window hosts embedded pages, now and at each change. */
 export function watchHosting(listener: (isHosting: boolean) => void): () => void {

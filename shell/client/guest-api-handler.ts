@@ -51,9 +51,12 @@ export class GuestApiHandler {
   }
 }
 
+const mostSubscriptions = 100;
+
 class Exposure {
   /** Ends with the guest. */
   readonly life = new Subscription();
+  private readonly subscriptions: Subscription[] = [];
 
   constructor(
     private readonly guestId: string,
@@ -74,7 +77,7 @@ class Exposure {
       respond(true, pack(`Error: The function ${methodPath.join('.')} does not exist!`));
     } else if (isObservable(endpoint)) {
       const observer = this.asCallback(id, request.args[0]);
-      if (observer) this.life.add(endpoint.subscribe(observer));
+      if (observer) this.keep(endpoint.subscribe(observer));
     } else {
       try {
         const result = await endpoint(...(args as never[]));
@@ -83,6 +86,14 @@ class Exposure {
       } catch (failure) {
         respond(true, pack(failure instanceof Error ? failure.message : failure));
       }
+    }
+  }
+
+  /** The oldest give way: most likely they are those of documents that are gone. */
+  private keep(subscription: Subscription) {
+    this.life.add(subscription);
+    if (this.subscriptions.push(subscription) > mostSubscriptions) {
+      this.subscriptions.shift()!.unsubscribe();
     }
   }
 

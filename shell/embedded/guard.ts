@@ -1,10 +1,14 @@
+import type { Protocol } from 'devtools-protocol';
 import { isBrowserKey, type KeyStroke } from 'util/browser-keys';
 import type { BrowserPage } from 'util/browser-pipe';
+
+type PausedRequest = Protocol.Fetch.RequestPausedEvent;
 
 /** Scripts of this world share the document with those of the page, which can't reach them. */
 const worldName = 'shell';
 const reportKey = 'reportBrowserKey';
 const reportAlt = 'reportAlt';
+const reportScheme = 'reportScheme';
 
 const dropBrowserHabits = `{
   const isBrowserKey = ${isBrowserKey};
@@ -18,7 +22,9 @@ const dropBrowserHabits = `{
   addEventListener('wheel', event => event.ctrlKey && event.preventDefault(), { capture: true, passive: false });
   // For an address of another kind the browser would offer to start a program.
   navigation.addEventListener('navigate', event => {
-    if (!/^(https?|about|blob|data):/.test(event.destination.url)) event.preventDefault();
+    if (/^(https?|about|blob|data):/.test(event.destination.url)) return;
+    event.preventDefault();
+    ${reportScheme}(event.destination.url);
   });
 }`;
 
@@ -66,6 +72,11 @@ export interface GuardListener {
   onAltHeld(isHeld: boolean): void;
   /** Asked when a document objects to its end. */
   mayUnload(): boolean;
+  /** Without it no script waits for an answer. */
+  mayRun?(address: string, frameId: string): boolean;
+  onFrameShown?(frameId: string, address: string, parentId: string): void;
+  /** A link, a script or a server has led to an address that is none of the web, which is refused. */
+  onOtherScheme?(address: string): void;
 }
 
 /** Takes from an outside page, and from each frame in it, what makes a browser a browser. */
@@ -73,14 +84,24 @@ export async function guard(page: BrowserPage, listener: GuardListener, isMuted 
   // The page may be gone before it gets an answer.
   const ignore = () => {};
 
-  page.on('Fetch.requestPaused', ({ requestId, request, frameId, ...response }) => {
-    const isAllowed = response.responseHeaders
-      ? staysInWeb(request.url, response.responseStatusCode, response.responseHeaders)
-      : response.responseErrorReason ||
-        (isWebAddress(request.url) && listener.mayLoad(request.url, frameId));
+  const mayGoOn = ({ request: { url }, frameId, resourceType, ...response }: PausedRequest) => {
+    if (resourceType !== 'Document') return listener.mayRun?.(url, frameId);
+    if (response.responseErrorReason) return true;
+    if (!response.responseHeaders) return isWebAddress(url) && listener.mayLoad(url, frameId);
+    const next = findRedirect(url, response.responseStatusCode, response.responseHeaders);
+    if (next === undefined || isWebAddress(next)) return true;
+    listener.onOtherScheme?.(next);
+    return false;
+  };
+
+  page.on('Fetch.requestPaused', paused => {
+    const { requestId } = paused;
     // With any other reason the browser would replace the document that it shows by an error.
-    if (isAllowed) page.send('Fetch.continueRequest', { requestId }).catch(ignore);
+    if (mayGoOn(paused)) page.send('Fetch.continueRequest', { requestId }).catch(ignore);
     else page.send('Fetch.failRequest', { requestId, errorReason: 'Aborted' }).catch(ignore);
+  });
+  page.on('Page.frameNavigated', ({ frame: { id, url, parentId } }) => {
+    if (parentId) listener.onFrameShown?.(id, url, parentId);
   });
   page.on('Fetch.authRequired', ({ requestId }) => {
     const authChallengeResponse = { response: 'CancelAuth' } as const;
@@ -99,6 +120,7 @@ export async function guard(page: BrowserPage, listener: GuardListener, isMuted 
   });
   page.on('Runtime.bindingCalled', ({ name, payload }) => {
     if (name === reportKey) listener.onBrowserKey(JSON.parse(payload));
+    if (name === reportScheme) listener.onOtherScheme?.(payload);
     if (name !== reportAlt) return;
     listener.onAltHeld(payload !== '');
     // Only a document that the user has touched may object, and Alt counts as no touch.
@@ -114,7 +136,7 @@ export async function guard(page: BrowserPage, listener: GuardListener, isMuted 
   await Promise.all([
     page.send('Page.enable'),
     page.send('Runtime.enable'),
-    ...[reportKey, reportAlt].map(name =>
+    ...[reportKey, reportAlt, reportScheme].map(name =>
       page.send('Runtime.addBinding', { name, executionContextName: worldName }),
     ),
     page.send('Page.addScriptToEvaluateOnNewDocument', {
@@ -129,6 +151,7 @@ export async function guard(page: BrowserPage, listener: GuardListener, isMuted 
       patterns: [
         { resourceType: 'Document', requestStage: 'Request' },
         { resourceType: 'Document', requestStage: 'Response' },
+        ...(listener.mayRun ? [{ resourceType: 'Script' } as const] : []),
       ],
     }),
     page.send('Target.setAutoAttach', {
@@ -141,8 +164,8 @@ export async function guard(page: BrowserPage, listener: GuardListener, isMuted 
 }
 
 /** A server can lead on to an address of any kind, which is never requested. */
-function staysInWeb(address: string, status = 200, headers: { name: string; value: string }[]) {
+function findRedirect(address: string, status = 200, headers: { name: string; value: string }[]) {
   const next = headers.find(({ name }) => name.toLowerCase() === 'location')?.value;
-  if (status < 300 || status >= 400 || next === undefined) return true;
-  return URL.canParse(next, address) && isWebAddress(new URL(next, address).href);
+  if (status < 300 || status >= 400 || next === undefined) return undefined;
+  return URL.canParse(next, address) ? new URL(next, address).href : '';
 }

@@ -9,6 +9,7 @@ import {
   type GuestResponse,
   pack,
 } from '../client/guest-messages';
+import { CallBudget } from './call-budget';
 import { apiScript, receiver, requestBinding, restrictionsScript } from './guest-script';
 
 type TellHost = (request: string) => void;
@@ -28,7 +29,13 @@ export class GuestBridge {
   /** The top document, while it is one that may use the API. */
   private document?: { id: number; uniqueId: string; tellHost: TellHost };
 
-  constructor(private readonly page: BrowserPage) {
+  private readonly budget = new CallBudget();
+  private isFlooded = false;
+
+  constructor(
+    private readonly page: BrowserPage,
+    onFlood: () => void,
+  ) {
     page.on('Runtime.executionContextCreated', ({ context: { id, uniqueId, origin, auxData } }) => {
       if (!auxData?.isDefault || auxData.frameId !== page.targetId) return;
       const { exposed } = this;
@@ -41,8 +48,14 @@ export class GuestBridge {
       this.document = undefined;
     });
     page.on('Runtime.bindingCalled', ({ name, payload, executionContextId }) => {
-      if (name === requestBinding && executionContextId === this.document?.id)
-        this.document.tellHost(payload);
+      if (name !== requestBinding || this.isFlooded) return;
+      // Also what nobody hears has cost the time of this process.
+      const verdict = this.budget.spend(payload.length);
+      this.isFlooded = verdict === 'flood';
+      if (this.isFlooded) return onFlood();
+      if (executionContextId !== this.document?.id) return;
+      if (verdict === 'granted') this.document.tellHost(payload);
+      else this.refuse(payload);
     });
     this.ready = Promise.all([
       page.send('Runtime.addBinding', { name: requestBinding }),
@@ -70,6 +83,12 @@ export class GuestBridge {
     const isFile = response.resultProcessing === EResponseResultProcessing.File;
     const contents = isFile ? await readResult(response.result) : {};
     this.deliver('guestApiResponse', { ...response, ...contents });
+  }
+
+  private refuse(request: string) {
+    const id = /^\{"id":"([\d-]+)"/.exec(request)?.[1];
+    const result = pack('Too many calls at once. Try again in a moment.');
+    if (id) this.deliver('guestApiResponse', { id, error: true, result });
   }
 
   private deliver(channel: string, message: object) {

@@ -5,6 +5,7 @@ import type { BrowserWindow } from '../window';
 import { type GuardListener, guard, isWebAddress } from './guard';
 import { GuestBridge } from './guest-bridge';
 import { Placement } from './placement';
+import { ScriptFilter } from './script-filter';
 import type { EmbeddedPageOptions, EmitEvent, ShellEmbeddedPage } from './types';
 
 const questionMilliseconds = 100;
@@ -66,10 +67,27 @@ export class EmbeddedPage implements ShellEmbeddedPage {
         embedded.isAltHeld = isHeld;
       },
       mayUnload: () => embedded.mayUnload(),
+      onOtherScheme: address => {
+        if (address.startsWith(`${options.watchedScheme}:`)) emit('scheme-requested', address);
+      },
     };
+    if (options.scriptRules) {
+      const filter = new ScriptFilter(options.scriptRules);
+      listener.onFrameShown = (...frame) => filter.noteFrame(...frame);
+      listener.mayRun = (address, frameId) => {
+        if (filter.allows(address, frameId)) return true;
+        emit('script-cancelled', address);
+        return false;
+      };
+    }
     await guard(frame.page, listener, options.isMuted);
     if (options.backgroundColor) setBackground(frame.page, options.backgroundColor);
-    if (options.enableGuestApi) embedded.guestBridge = new GuestBridge(frame.page);
+    if (options.enableGuestApi) {
+      embedded.guestBridge = new GuestBridge(frame.page, () => {
+        emit('failed', 'The page has made too many calls');
+        embedded.destroy();
+      });
+    }
     return embedded;
   }
 
@@ -87,6 +105,10 @@ export class EmbeddedPage implements ShellEmbeddedPage {
 
   setBounds(bounds: Bounds) {
     this.placement.setBounds(bounds);
+  }
+
+  placeOverlay(window: ShellWindow, bounds: Bounds) {
+    if (!this.isDestroyed) this.placement.placeOverlay(window as BrowserWindow, bounds);
   }
 
   showAlone(size: Pick<Bounds, 'width' | 'height'>) {

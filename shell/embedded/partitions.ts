@@ -18,6 +18,8 @@ export class Partitions {
   private readonly openers = new Map<string, Promise<() => Promise<Frame>>>();
   /** By the browser's context of a partition: whether we have ordered a new page of it. */
   private readonly isOrdered = new Map<string | undefined, (target: Target) => boolean>();
+  /** By name: each ends a partition that runs. */
+  private readonly endings = new Map<string, () => void>();
   private readonly profiles: Profiles;
   private watching: Promise<unknown> | null = null;
 
@@ -35,7 +37,7 @@ export class Partitions {
     await this.watching;
     let opener = this.openers.get(name);
     if (!opener) {
-      opener = this.hasDisplay ? this.startProfile(name) : this.startContext();
+      opener = this.hasDisplay ? this.startProfile(name) : this.startContext(name);
       this.openers.set(name, opener);
       opener.catch(() => this.openers.delete(name));
     }
@@ -43,6 +45,7 @@ export class Partitions {
   }
 
   async order(name: string, order: PartitionOrder) {
+    if (order === 'end') return this.endings.get(name)?.();
     const isRunning = this.openers.has(name);
     if (!isRunning && (order === 'flush' || !this.profiles.exists(name))) return;
     const { page } = await this.openFrame(name);
@@ -74,20 +77,27 @@ export class Partitions {
     // Its next page starts it anew.
     const forget = () => {
       this.openers.delete(name);
+      this.endings.delete(name);
       this.isOrdered.delete(targetInfo.browserContextId);
     };
+    this.endings.set(name, () => keeper.close());
     void keeper.closed.then(forget);
     keeper.on('Inspector.targetCrashed', () => keeper.close());
     return () => this.frames.openApart(() => keeper.evaluate(openWindowScript, true), isOrdered);
   }
 
   /** Without a display the browser starts no further profile. A context keeps nothing on disk. */
-  private async startContext() {
+  private async startContext(name: string) {
     const { browserContextId } = await this.browser.send('Target.createBrowserContext');
     await this.browser.send('Browser.setDownloadBehavior', { behavior: 'deny', browserContextId });
     const isOrdered = (target: Target) =>
       target.browserContextId === browserContextId && !target.openerId;
     this.isOrdered.set(browserContextId, isOrdered);
+    this.endings.set(name, () => {
+      this.openers.delete(name);
+      this.endings.delete(name);
+      this.browser.send('Target.disposeBrowserContext', { browserContextId }).catch(() => {});
+    });
     const page = { url: 'about:blank', browserContextId, newWindow: true };
     return () =>
       this.frames.openApart(() => this.browser.send('Target.createTarget', page), isOrdered);

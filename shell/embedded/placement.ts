@@ -3,6 +3,7 @@ import { commonPart } from 'util/rect';
 import type { NativeWindow } from '../native-window';
 import type { Bounds } from '../types';
 import type { BrowserWindow } from '../window';
+import { Overlays, partLook } from './overlays';
 
 /** Keeps the window of an embedded page over its place, and out of sight while it has none. */
 export class Placement {
@@ -13,7 +14,11 @@ export class Placement {
   private placed: Bounds | null = null;
   private update: NodeJS.Immediate | undefined;
 
-  constructor(private readonly native: NativeWindow) {}
+  private readonly overlays: Overlays;
+
+  constructor(private readonly native: NativeWindow) {
+    this.overlays = new Overlays(native);
+  }
 
   attach(window: BrowserWindow) {
     if (window.destroyed) return;
@@ -38,6 +43,11 @@ export class Placement {
 
   setBounds(bounds: Bounds) {
     this.wanted = bounds;
+    this.follow();
+  }
+
+  placeOverlay(window: BrowserWindow, bounds: Bounds) {
+    this.overlays.set(window, bounds);
     this.follow();
   }
 
@@ -71,17 +81,19 @@ export class Placement {
     this.placed = place;
 
     if (!visible || minimized || !window.host.isFree(area)) return this.hide();
-    if (this.shownIn) return;
-    this.shownIn = window;
-    const look = { frame: false, resizable: false, maximizable: false, skipTaskbar: true };
-    this.native.setLook({ ...look, host: window.frame.native.id });
-    this.native.show();
+    if (!this.shownIn) {
+      this.shownIn = window;
+      this.native.setLook({ ...partLook, host: window.frame.native.id });
+      this.native.show();
+    }
+    this.overlays.show(place);
   }
 
   private hide() {
     const { shownIn, native } = this;
     // What it steps aside for wants the keys.
     if (native.state.focused && shownIn?.state.visible && !shownIn.state.minimized) shownIn.focus();
+    this.overlays.hide();
     native.hide();
     this.shownIn = undefined;
     this.placed = null;

@@ -1,6 +1,7 @@
 import type { KeyStroke } from 'util/browser-keys';
 import type { Bounds, ShellWindow } from '../types';
 import type { GuestBridge } from './guest-bridge';
+import type { ScriptRules } from './script-filter';
 
 export interface EmbeddedPageOptions {
   /**
@@ -10,6 +11,10 @@ export interface EmbeddedPageOptions {
   partition?: string;
   /** It can be given an API with `exposeApi` of `GuestApiHandler`, and has no `eval` and no `alert`. */
   enableGuestApi?: boolean;
+  /** It gets no script from anywhere else. */
+  scriptRules?: ScriptRules;
+  /** Without its colon. Addresses of this kind are told as "scheme-requested", and never loaded. */
+  watchedScheme?: string;
   /** Its media and the sounds that it makes are silent. */
   isMuted?: boolean;
   /** As #RRGGBB, where its documents have none. */
@@ -17,7 +22,7 @@ export interface EmbeddedPageOptions {
 }
 
 /** What can be done with the data of a partition. */
-export type PartitionOrder = 'flush' | 'clear-cookies' | 'clear-everything';
+export type PartitionOrder = 'flush' | 'clear-cookies' | 'clear-everything' | 'end';
 
 /** What an embedded page tells its owner, with the listener's arguments. */
 export interface EmbeddedPageEvents {
@@ -29,6 +34,10 @@ export interface EmbeddedPageEvents {
   'navigated-in-page': [address: string];
   /** It has tried to go where `refuseNavigations` doesn't let it. */
   'navigation-refused': [address: string];
+  /** By `scriptRules`. */
+  'script-cancelled': [address: string];
+  /** It was led to an address of the `watchedScheme`. The same one can be told twice. */
+  'scheme-requested': [address: string];
   /** The user has led the page to ask for a window. It gets none. The address can be of any kind. */
   'window-requested': [address: string];
   /** A key that the browser would have acted on, such as Ctrl+Shift+I. Typing is never told. */
@@ -68,4 +77,6 @@ export interface ShellEmbeddedPage extends EmbeddedPageOrders {
   /** Of several hosts, the one that was named last shows it. */
   attach(host: ShellWindow): void;
   detach(host: ShellWindow): void;
+  /** Keeps a hidden window of ours over a part of the page, until that window closes. */
+  placeOverlay(window: ShellWindow, bounds: Bounds): void;
 }

@@ -39,6 +39,13 @@ export default function BrowserView(props: BrowserViewProps) {
   return <Attempt key={attempt} {...props} onRetry={() => setAttempt(attempt + 1)} />;
 }
 
+export const PageFailure = ({ onRetry }: { onRetry(): void }) => (
+  <div role="alert" className={styles.failure}>
+    {$t('This page could not be loaded.')}
+    <Button onClick={onRetry}>{$t('Try Again')}</Button>
+  </div>
+);
+
 function Attempt({ onRetry, ...props }: BrowserViewProps & { onRetry(): void }) {
   const { page, status } = useEmbeddedPage(props);
   const placeholder = useRef<HTMLDivElement>(null);
@@ -56,12 +63,7 @@ function Attempt({ onRetry, ...props }: BrowserViewProps & { onRetry(): void }) 
   return (
     <div ref={placeholder} className={cx(styles.placeholder, props.className)} style={props.style}>
       {status === 'loading' && <Spinner visible pageLoader />}
-      {status === 'failed' && (
-        <div role="alert" className={styles.failure}>
-          {$t('This page could not be loaded.')}
-          <Button onClick={onRetry}>{$t('Try Again')}</Button>
-        </div>
-      )}
+      {status === 'failed' && <PageFailure onRetry={onRetry} />}
     </div>
   );
 }

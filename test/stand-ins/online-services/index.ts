@@ -5,6 +5,7 @@ import { deadIngestOf, leadTo } from './hosts';
 import { Ingests } from './ingests';
 import { accountRoutes } from './maker/account-api';
 import { Announcements } from './maker/announcements';
+import { Apps } from './maker/apps';
 import { backgroundRoutes } from './maker/background';
 import { Collections } from './maker/collections';
 import { DetectorBuilds } from './maker/detector-builds';
@@ -70,6 +71,7 @@ export async function startOnlineServices({ withIngests, onMistake }: Options = 
   const logins = new Logins(account);
   const events = await startEventSocket(tokens, noteMistake);
   const announcements = new Announcements(account);
+  const apps = new Apps(account);
   const errorReports = new ErrorReports();
   const detector = new DetectorBuilds();
   const remoteRelay = await startRemoteRelay(account, tokens, noteMistake);
@@ -100,6 +102,7 @@ export async function startOnlineServices({ withIngests, onMistake }: Options = 
       ...accountRoutes(account),
       ...backgroundRoutes(account),
       ...announcements.routes,
+      ...apps.routes,
       ...errorReports.routes,
       ...detector.routes,
       ...webSiteRoutes(account, events),
@@ -139,6 +142,7 @@ export async function startOnlineServices({ withIngests, onMistake }: Options = 
   const originOf = (service: Platform | 'maker' | 'io') => `http://${hostOf(service)}`;
   tiktok.origin = originOf('tiktok');
   kick.origin = originOf('kick');
+  apps.origin = originOf('maker');
   overlays.origin = originOf('maker');
   widgets.origin = originOf('maker');
 
@@ -149,6 +153,7 @@ export async function startOnlineServices({ withIngests, onMistake }: Options = 
     ...platforms,
     account,
     announcements,
+    apps,
     errorReports,
     detector,
     logins,

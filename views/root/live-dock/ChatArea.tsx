@@ -68,8 +68,9 @@ export function ChatArea() {
       </div>
     );
   }
-  if (!hasChat || isCovered) return null;
   const isApp = selectedChat !== platformChat && selectedChat !== relayChat;
+  // An app's page would end with its view, and what was typed into it.
+  if (!hasChat || (isCovered && !isApp)) return null;
   const appPage = { appId: selectedChat, pageSlot: dock.pageSlot, className: styles.page };
   return (
     <>

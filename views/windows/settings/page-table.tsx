@@ -7,6 +7,7 @@ import { ExperimentalSettings } from './pages/ExperimentalSettings';
 import { GameOverlay } from './pages/GameOverlay';
 import { GeneralSettings } from './pages/GeneralSettings';
 import { Hotkeys } from './pages/hotkeys/Hotkeys';
+import { InstalledApps } from './pages/InstalledApps';
 import { MultistreamingSettings } from './pages/MultistreamingSettings';
 import { NotificationsSettings } from './pages/NotificationsSettings';
 import { OutputSettings } from './pages/OutputSettings';
@@ -35,6 +36,7 @@ export const pages: Record<string, SettingsPage | undefined> = {
   General: { icon: 'icon-overview', View: GeneralSettings },
   'Get Support': { icon: 'icon-question', View: Support },
   Hotkeys: { icon: 'icon-settings', View: Hotkeys },
+  'Installed Apps': { icon: 'icon-store', View: InstalledApps },
   Multistreaming: { icon: 'icon-multistream', View: MultistreamingSettings },
   Notifications: { icon: 'icon-notifications', View: NotificationsSettings },
   Output: { icon: 'fas fa-microchip', View: OutputSettings },

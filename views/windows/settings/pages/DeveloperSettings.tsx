@@ -13,6 +13,7 @@ import { ObsFormGroup } from 'views/shared/obs';
 import { ObsSettingsSection } from '../ObsSettingsSection';
 import type { SettingsPageProps } from '../page-props';
 import { ApiTokenField } from './ApiTokenField';
+import { AppPlatformDeveloperSettings } from './AppPlatformDeveloperSettings';
 import { overlayFiles, StatusLine, useWork } from './collection-work';
 import styles from './OverlaySettings.module.css';
 
@@ -75,9 +76,11 @@ export function DeveloperSettings({ globalSearchStr }: SettingsPageProps) {
     TcpServerService.setSettings(patch);
   }
   const sections = useStoreState(() => TcpServerService.getApiSettingsFormData());
+  const isDevMode = useStoreState(() => Services.PlatformAppsService.state.devMode);
 
   return (
     <>
+      {isDevMode && <AppPlatformDeveloperSettings />}
       <ObsSettingsSection>
         <div className={styles.buttons}>
           <Button onClick={() => save(TcpServerService.getDefaultSettings())}>
