@@ -1,6 +1,7 @@
 import { startWorker } from 'services/core/worker.fixture';
 import type { NavigationService } from 'services/navigation';
 import type { PlatformAppsService } from 'services/platform-apps';
+import { createApp } from 'services/platform-apps/app.fixture';
 import type { ProtocolLinksService } from 'services/protocol-links';
 import type { SettingsService } from 'services/settings';
 import type { SideNavService } from 'services/side-nav';
@@ -18,12 +19,7 @@ async function openLinks(links: string[], isLoggedIn = true) {
   const user = worker.getService<UserService>('UserService');
   vi.spyOn(user, 'isLoggedIn', 'get').mockReturnValue(isLoggedIn);
   const apps = worker.getService<PlatformAppsService>('PlatformAppsService');
-  apps.state.loadedApps.push({
-    id: 'my_app',
-    enabled: true,
-    unpacked: false,
-    manifest: { name: 'My app', pages: [], sources: [] },
-  });
+  apps.state.loadedApps.push(createApp('my_app'));
   const service = worker.getService<ProtocolLinksService>('ProtocolLinksService');
   const appLinks: string[] = [];
   service.appProtocolLink.subscribe(({ appId, query }) => appLinks.push(`${appId} ${query}`));

@@ -45,7 +45,10 @@ export interface OneOffWindowRecord extends WindowRecord {
 }
 
 export type OneOffWindowOptions = Partial<OneOffWindowRecord> &
-  Pick<WindowOptions, 'x' | 'y' | 'minWidth' | 'minHeight' | 'alwaysOnTop' | 'skipTaskbar'>;
+  Pick<
+    WindowOptions,
+    'x' | 'y' | 'minWidth' | 'minHeight' | 'alwaysOnTop' | 'skipTaskbar' | 'show'
+  >;
 
 export type OverlayWindowOptions = Partial<OneOffWindowRecord> &
   Omit<WindowOptions, 'url' | 'show'>;

@@ -81,9 +81,9 @@ export class RunningStudio {
     });
   }
 
-  /** Runs code in a page, where `eval` and all that needs it are switched off. */
-  async evaluate<T = unknown>(windowId: string, expression: string): Promise<T> {
-    const { result, exceptionDetails } = await this.withSession(windowId, session =>
+  /** Runs code in a page, or that of a window, where `eval` and all that needs it are switched off. */
+  async evaluate<T = unknown>(where: string | Page, expression: string): Promise<T> {
+    const { result, exceptionDetails } = await this.withSession(where, session =>
       session.send('Runtime.evaluate', { expression, awaitPromise: true, returnByValue: true }),
     );
     if (exceptionDetails) throw new Error(exceptionDetails.exception?.description);
@@ -98,8 +98,8 @@ export class RunningStudio {
     return Buffer.from(data, 'base64');
   }
 
-  private async withSession<T>(windowId: string, use: (session: CDPSession) => Promise<T>) {
-    const page = await this.page(windowId);
+  private async withSession<T>(where: string | Page, use: (session: CDPSession) => Promise<T>) {
+    const page = typeof where === 'string' ? await this.page(where) : where;
     const session = await page.context().newCDPSession(page);
     try {
       return await use(session);

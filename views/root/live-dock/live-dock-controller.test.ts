@@ -1,4 +1,5 @@
 import { EAppPageSlot, type PlatformAppsService } from 'services/platform-apps';
+import { createApp } from 'services/platform-apps/app.fixture';
 import type { PlatformName } from 'services/platforms';
 import type { StreamingService } from 'services/streaming';
 import { EStreamingState } from 'services/streaming/records';
@@ -50,12 +51,8 @@ test('each platform has its own tools, before and during a stream', async () => 
 test('apps with a chat page have tabs between the platform and the relay', async () => {
   const { dock, streamTo, getService } = await startDock();
   const slot = EAppPageSlot.Chat;
-  const app = (id: string, page: object = {}) => ({
-    id,
-    enabled: true,
-    unpacked: false,
-    manifest: { name: id, sources: [], pages: [{ slot, ...page }] },
-  });
+  const app = (id: string, page: object = {}) =>
+    createApp(id, { pages: [{ slot, file: 'chat.html', ...page }] });
   getService<PlatformAppsService>('PlatformAppsService').state.loadedApps = [
     app('free'),
     app('fixed', { allowPopout: false }),

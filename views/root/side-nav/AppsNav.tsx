@@ -31,7 +31,8 @@ function listEnabledApps(): AppEntry[] {
 function listPinnedApps(): AppEntry[] {
   return Services.SideNavService.views.apps.flatMap(app => {
     if (!app?.isActive) return [];
-    const picture = app.icon && Services.PlatformAppsService.views.getAssetUrl(app.id, app.icon);
+    const picture =
+      app.icon && (Services.PlatformAppsService.views.getAssetUrl(app.id, app.icon) ?? undefined);
     return { id: app.id, name: app.name, picture };
   });
 }

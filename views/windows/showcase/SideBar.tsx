@@ -11,7 +11,7 @@ function Demo({ candidate: { appId, demoFilename, demoVideo } }: { candidate: Ca
   const { isDarkTheme } = useRealmObject(CustomizationService.state);
   if (!demoFilename) return null;
   const address = appId
-    ? PlatformAppsService.views.getAssetUrl(appId, demoFilename)
+    ? (PlatformAppsService.views.getAssetUrl(appId, demoFilename) ?? undefined)
     : $i(`source-demos/${isDarkTheme ? 'night' : 'day'}/${demoFilename}`);
   if (demoVideo) return <video className={styles.demo} src={address} autoPlay loop muted />;
   return <img className={styles.demo} src={address} alt="" />;

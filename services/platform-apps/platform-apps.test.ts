@@ -1,0 +1,182 @@
+import { existsSync, mkdirSync, readFileSync, symlinkSync, writeFileSync } from 'node:fs';
+import { get } from 'node:http';
+import { join } from 'node:path';
+import { firstValueFrom } from 'rxjs';
+import type { NavigationService } from 'services/navigation';
+import { startAccount } from 'services/user/account.fixture';
+import { makeFolder } from 'test/helpers/folder';
+import { expect, onTestFinished, test, vi } from 'vitest';
+import type { PlatformAppsService } from '.';
+import { createApp } from './app.fixture';
+import type { PlatformAppAssetsService } from './assets';
+import { checkManifest } from './manifest';
+import { type AppManifest, EAppPageSlot } from './records';
+
+const listCall = 'GET /api/v1/sdk/installed_apps';
+
+async function startApps() {
+  const studio = await startAccount();
+  const apps = studio.getService<PlatformAppsService>('PlatformAppsService');
+  onTestFinished(() => apps.shutdown());
+  studio.online.apps.installed = ['scoreboard', 'plain'];
+  const sentOn = (channel: string) => studio.sent.filter(([name]) => name === channel);
+  return {
+    ...studio,
+    apps,
+    async logIn() {
+      const loaded = firstValueFrom(apps.allAppsLoaded);
+      await studio.user.startAuth('twitch', 'external');
+      await loaded;
+    },
+    list: () =>
+      apps.state.loadedApps.map(
+        app => `${app.id}${app.unpacked ? ' unpacked' : ''}${app.enabled ? '' : ' disabled'}`,
+      ),
+    countPages: () =>
+      sentOn('embedded-open').filter(
+        ([, , options]) => (options as { scriptRules?: 1 }).scriptRules,
+      ).length - sentOn('embedded-order').filter(([, , order]) => order === 'destroy').length,
+  };
+}
+
+function writeApp() {
+  const folder = makeFolder();
+  const pages = [{ slot: EAppPageSlot.Background, file: 'index.html' }];
+  const { manifest } = createApp('scoreboard', { buildPath: '/dist/ ', pages });
+  mkdirSync(join(folder, 'dist'));
+  writeFileSync(join(folder, 'dist/index.html'), 'mine');
+  writeFileSync(join(folder, 'manifest.json'), JSON.stringify(manifest));
+  return folder;
+}
+
+const chat = { slot: 'chat', file: 'a' };
+const source = { type: 't', name: 'n', id: 'i', about: { description: '' }, file: 'a' };
+test.each([
+  [{ sources: null, pages: null }, 'manifest is missing required field "sources"'],
+  [{ pages: {} }, 'manifest.pages must be a list.'],
+  [{ sources: [{ ...source, about: {}, file: 'gone' }] }, '[0].about is missing required field'],
+  [{ sources: [{ ...source, file: 'gone' }], pages: [{}] }, 'manifest.sources[0].file does not'],
+  [{ pages: [null] }, 'manifest.pages[0] is missing required field "slot"'],
+  [{ pages: [{ ...chat, slot: 'sidebar' }] }, 'pages[0].slot "sidebar" is not a valid page slot.'],
+  [{ pages: [chat, chat] }, 'manifest.pages[1].slot "chat" is already taken.'],
+])('the manifest with %j is refused', (patch, message) => {
+  const manifest = { ...createApp('app').manifest, ...patch } as AppManifest;
+  expect(() => checkManifest(manifest, file => (file === 'gone' ? file : ''))).toThrow(message);
+});
+
+test('a login loads what is usable; disabling lasts until the logout, and sources follow', async () => {
+  const { apps, online, logIn, list, countPages, user, sources, getService } = await startApps();
+  const broken = { ...online.apps.recordOf('plain'), id_hash: 'broken', manifest: { name: 'x' } };
+  online.apps.moreRecords = [null, broken, { id_hash: 'coming', is_beta: true }];
+  await logIn();
+  expect([list(), countPages()]).toEqual([['scoreboard', 'plain'], 1]);
+  expect(console.warn).toHaveBeenCalledWith(expect.stringContaining('The app broken is not'));
+
+  const propertiesManagerSettings = { appId: 'scoreboard', appSourceId: 'board', appSettings: {} };
+  const options = { propertiesManager: 'platformApp', propertiesManagerSettings };
+  const board = sources.createSource('Board', 'browser_source', {}, options)!;
+  const page = `${online.apps.origin}/apps/scoreboard/board.html?app_token=token-of-scoreboard`;
+  expect(board.getSettings().url).toBe(`${page}&source=true`);
+  board.setPropertiesManagerSettings({ appSettings: { a: 1 } });
+  expect(board.getSettings().url).toBe(`${page}&settings=%7B%22a%22%3A1%7D&source=true`);
+
+  const navigation = getService<NavigationService>('NavigationService');
+  navigation.navigateApp('scoreboard');
+  apps.setEnabled('scoreboard', false);
+  expect([navigation.state.currentPage, board.getSettings().url]).toEqual(['Studio', '']);
+  await apps.refreshProductionApps();
+  expect([list(), countPages()]).toEqual([['scoreboard disabled', 'plain'], 0]);
+  apps.setEnabled('scoreboard', true);
+  expect(board.getSettings().url).toContain(page);
+
+  apps.setEnabled('plain', false);
+  await user.logOut();
+  expect(list()).toEqual([]);
+  await logIn();
+  expect(list()).toEqual(['scoreboard', 'plain']);
+
+  const { arrived, release } = online.hold(listCall);
+  const late = apps.loadProductionApps();
+  await arrived;
+  await user.logOut();
+  release();
+  await late;
+  expect(list()).toEqual([]);
+});
+
+test('an unpacked app takes the place of its twin, is served alone, and is kept over a shutdown', async () => {
+  const { apps, logIn, list } = await startApps();
+  await logIn();
+  const folder = writeApp();
+  expect(await apps.loadUnpackedApp(folder, 'wrong')).toMatch('App Token is valid');
+  expect(await apps.loadUnpackedApp(makeFolder(), 'token-of-a')).toMatch(
+    'manifest.json is missing',
+  );
+  expect(await apps.loadUnpackedApp(folder, 'token-of-scoreboard')).toBeUndefined();
+  apps.setEnabled('scoreboard', true);
+  expect(list()).toEqual(['scoreboard disabled', 'plain', 'scoreboard unpacked']);
+
+  const port = apps.views.unpackedApp!.devPort;
+  expect(apps.views.getAssetUrl('scoreboard', '/a.png')).toBe(
+    `http://localhost:${port}/dist/a.png`,
+  );
+  symlinkSync('/etc/passwd', join(folder, 'link'));
+  const ask = (path: string, host = `localhost:${port}`) =>
+    new Promise(resolve =>
+      get({ host: '127.0.0.1', port, path, headers: { host } }, answer =>
+        resolve(answer.resume().statusCode),
+      ),
+    );
+  const wayUp = `/${'..%2f'.repeat(9)}etc/passwd`;
+  expect([await ask('/dist/index.html?a=b'), await ask('/gone')]).toEqual([200, 404]);
+  expect([await ask('/link'), await ask(wayUp), await ask('/dist/index.html', 'a.test')]).toEqual([
+    403, 403, 403,
+  ]);
+
+  writeFileSync(join(folder, 'manifest.json'), '{}');
+  expect(await apps.refreshApp('scoreboard')).toMatch('missing required field "name"');
+  expect(list()).toEqual(['scoreboard disabled', 'plain']);
+
+  const { storage } = await import('services/core/storage');
+  const { vault } = await import('services/secrets/vault');
+  const { storedUnpackedApp } = await import('./stored-apps');
+  const appPath = writeApp();
+  await apps.loadUnpackedApp(appPath, 'token-of-own');
+  apps.shutdown();
+  await vault.flush();
+  expect(storedUnpackedApp.read()).toEqual({ appPath, appToken: 'token-of-own' });
+  expect(storage.getItem('PlatformAppsUnpacked')).not.toContain('token-of-own');
+});
+
+test('assets of one name are kept apart, and a changed one is replaced under its transition', async () => {
+  const { apps, online, logIn, transitions, getService } = await startApps();
+  await logIn();
+  const assets = getService<PlatformAppAssetsService>('PlatformAppAssetsService');
+  const { SceneTransitionsModule } = await import('./api/modules/scene-transitions');
+  const context = { app: apps.views.getApp('plain') } as never;
+  const { files } = online.apps;
+  const paths: string[] = [];
+  for (const url of ['a/wipe.webm', 'b/wipe.webm']) {
+    files[`plain/${url}`] = url;
+    const { id } = await new SceneTransitionsModule().createTransition(context, { name: url, url });
+    expect(transitions.getLockedStates()[id]).toBe(true);
+    paths.push(String(transitions.getSettings(id).path));
+  }
+  const contents = () => paths.map(path => readFileSync(path, 'utf8'));
+
+  files['plain/a/wipe.webm'] = 'new';
+  online.fail('GET /apps/plain/b/wipe.webm', 500, 1);
+  await expect(assets.updateAppAssets('plain')).rejects.toBeDefined();
+  expect(contents()).toEqual(['a/wipe.webm', 'b/wipe.webm']);
+
+  const written = vi.spyOn(transitions, 'setPropertiesFormData');
+  await assets.updateAppAssets('plain');
+  await assets.updateAppAssets('plain');
+  expect(contents()).toEqual(['new', 'b/wipe.webm']);
+  expect(written.mock.calls.map(([, [path]]) => path.value)).toEqual(['', paths[0]]);
+
+  await expect(assets.getAssetsTargetDirectory('gone')).rejects.toThrow('Invalid app: gone');
+  apps.state.loadedApps.push(createApp('../../out'));
+  const folder = await assets.getAssetsTargetDirectory('../../out');
+  expect([join(folder, '..'), existsSync(folder)]).toEqual([join(paths[0], '../..'), true]);
+});
