@@ -82,7 +82,8 @@ export class SoundProducer extends Producer {
 
 export class PictureProducer extends Producer {
   private surface: Surface | null = null;
-  private sent = { time: Number.NEGATIVE_INFINITY, version: 0, length: 0 };
+  private piece?: ArrayBuffer;
+  private sent = { time: Number.NEGATIVE_INFINITY, version: 0 };
 
   constructor(
     id: string,
@@ -95,7 +96,7 @@ export class PictureProducer extends Producer {
   /** A picture that the page isn't ready for is left out. */
   offer(pictureOf: (source: Handle | null) => Bitmap | null, time: EngineTime) {
     const { link, sent, compositor } = this;
-    if (time - sent.time < leastMsBetween || link.waiting > sent.length) return;
+    if (time - sent.time < leastMsBetween || link.waiting > 0) return;
     const picture = pictureOf(this.source);
     // Once a source is gone, guests see black and not its last picture.
     const surface = picture ? this.surfaceFor(picture) : this.surface;
@@ -107,10 +108,10 @@ export class PictureProducer extends Producer {
     const planes = compositor.planarBytes(surface);
     const { width, height, version } = bitmap;
     const epochMs = Date.now() - (performance.now() - time);
-    const piece = createPiece({ length: planes.length, width, height, epochMs });
-    new Uint8Array(piece, headerBytes).set(planes);
-    link.write(piece);
-    this.sent = { time, version, length: planes.length };
+    this.piece = createPiece({ length: planes.length, width, height, epochMs }, this.piece);
+    new Uint8Array(this.piece, headerBytes).set(planes);
+    link.write(this.piece);
+    this.sent = { time, version };
   }
 
   override close() {

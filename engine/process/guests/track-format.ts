@@ -15,9 +15,11 @@ export interface PieceHeader {
   epochMs: number;
 }
 
-/** With room for its data after the header. */
-export function createPiece({ length, width = 0, height = 0, epochMs = 0 }: PieceStart) {
-  const piece = new ArrayBuffer(headerBytes + length);
+/** With room for its data after the header. New memory is slow, so a `spare` one is used where it fits. */
+export function createPiece(start: PieceStart, spare?: ArrayBuffer) {
+  const { length, width = 0, height = 0, epochMs = 0 } = start;
+  const size = headerBytes + length;
+  const piece = spare?.byteLength === size ? spare : new ArrayBuffer(size);
   new Float64Array(piece, 0, 4).set([length, width, height, epochMs]);
   return piece;
 }

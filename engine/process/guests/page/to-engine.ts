@@ -15,6 +15,7 @@ export function sendToEngine(track: MediaStreamTrack, path: string) {
     player.srcObject = new MediaStream([track]);
     player.play().catch(() => {});
   }
+  let picture: ArrayBuffer | undefined;
   const write = async (frame: VideoFrame | AudioData) => {
     try {
       if (socket.readyState !== WebSocket.OPEN) return;
@@ -22,7 +23,8 @@ export function sendToEngine(track: MediaStreamTrack, path: string) {
         if (socket.bufferedAmount < mostWaitingSoundBytes) socket.send(packSound(frame));
       } else if (socket.bufferedAmount < frame.codedWidth * frame.codedHeight * 2) {
         // A late picture is left out, never queued.
-        socket.send(await packPicture(frame));
+        picture = await packPicture(frame, picture);
+        socket.send(picture);
       }
     } finally {
       frame.close();
@@ -41,9 +43,9 @@ export function sendToEngine(track: MediaStreamTrack, path: string) {
     });
 }
 
-async function packPicture(frame: VideoFrame) {
+async function packPicture(frame: VideoFrame, spare?: ArrayBuffer) {
   const { width, height } = frame.visibleRect!;
-  const piece = createPiece({ length: frame.allocationSize(), width, height });
+  const piece = createPiece({ length: frame.allocationSize(), width, height }, spare);
   const planes = new Uint8Array(piece, headerBytes);
   await frame.copyTo(planes);
   // A graphics card decodes into this form.
