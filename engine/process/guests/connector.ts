@@ -9,6 +9,9 @@ import { PictureProducer, type Producer, SoundProducer } from './producers';
 import type { PieceHeader, TrackKind } from './track-format';
 import type { TrackLink, TrackServer } from './track-server';
 
+/** Taken at the beat of the canvas, a camera's pictures would wait, and some would be missed. */
+const cameraLookMs = 5;
+
 /** A source in which a guest plays. */
 export interface GuestPlayer {
   play(kind: TrackKind, header: PieceHeader, data: Uint8Array): void;
@@ -29,6 +32,7 @@ export interface ConnectorOptions {
   sound: SoundInputs;
   tell: Tell;
   secret: string;
+  pictureOfInput(source: Handle, time: EngineTime): Bitmap | null;
   /** Other sources are sent than before. */
   onProducersChanged(): void;
 }
@@ -46,6 +50,7 @@ export class Connector {
   private readonly consumers = new Map<string, Consumer>();
   /** By the ids that the filters name. */
   private readonly producers = new Map<string, Producer>();
+  private cameraTimer?: NodeJS.Timeout;
 
   constructor(private readonly options: ConnectorOptions) {}
 
@@ -62,11 +67,19 @@ export class Connector {
   /** Finds the source of each producer's filter, and gives those whose pictures are sent. */
   followFilters(): (Handle | null)[] {
     for (const producer of this.producers.values()) producer.follow(this.options.model);
+    if (this.pictureProducers.some(({ isCamera }) => isCamera)) {
+      this.cameraTimer ??= setInterval(() => this.sendCameras(), cameraLookMs);
+    } else {
+      clearInterval(this.cameraTimer);
+      this.cameraTimer = undefined;
+    }
     return this.pictureProducers.map(({ source }) => source);
   }
 
   sendPictures(pictureOf: (source: Handle | null) => Bitmap | null, time: EngineTime) {
-    for (const producer of this.pictureProducers) producer.offer(pictureOf, time);
+    for (const producer of this.pictureProducers) {
+      if (!producer.isCamera) producer.offer(pictureOf, time);
+    }
   }
 
   /** The next call begins with a new page. */
@@ -79,6 +92,14 @@ export class Connector {
 
   private get pictureProducers() {
     return [...this.producers.values()].filter(producer => producer instanceof PictureProducer);
+  }
+
+  private sendCameras() {
+    const now = performance.now();
+    for (const producer of this.pictureProducers) {
+      if (producer.isCamera)
+        producer.offer(source => this.options.pictureOfInput(source!, now), now);
+    }
   }
 
   private async run(source: Handle, name: string, argument: string): Promise<string> {

@@ -12,6 +12,9 @@ const filterTypes: Record<TrackKind, string[]> = {
   video: ['mediasoupconnector_vfilter', 'mediasoupconnector_vsfilter'],
 };
 
+/** They count on being asked once a frame. */
+const timedFilters = ['async_delay_filter', 'gpu_delay', 'scroll_filter'];
+
 /** Thirty pictures a second, from a canvas of any rate. */
 const leastMsBetween = 28;
 /** A still picture is sent again: a guest who comes later, or has lost a packet, needs a new one. */
@@ -81,6 +84,8 @@ export class SoundProducer extends Producer {
 }
 
 export class PictureProducer extends Producer {
+  /** Its source has a beat of its own, and can be asked between the frames of the canvas. */
+  isCamera = false;
   private surface: Surface | null = null;
   private piece?: ArrayBuffer;
   private sent = { time: Number.NEGATIVE_INFINITY, version: 0 };
@@ -91,6 +96,15 @@ export class PictureProducer extends Producer {
     private readonly compositor: Compositor,
   ) {
     super(id, 'video', link);
+  }
+
+  override follow(model: Model) {
+    super.follow(model);
+    const state = this.source === null ? undefined : model.sources.get(this.source);
+    this.isCamera =
+      state?.kind === 'input' &&
+      state.type === 'dshow_input' &&
+      !state.filters.some(({ type }) => timedFilters.includes(type));
   }
 
   /** A picture that the page isn't ready for is left out. */

@@ -71,6 +71,7 @@ export class PicturesSide {
       sound,
       tell,
       secret: options.start.secret,
+      pictureOfInput: (source, time) => this.sources.picture(source, time),
       onProducersChanged: () => this.setUses(),
     });
     this.sources = new Sources({

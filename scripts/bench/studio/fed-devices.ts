@@ -37,14 +37,36 @@ function drawPicture(place: number, isFlash: boolean) {
   return picture;
 }
 
-/** Calls `write` with each number in its time, counted from `start`, for whoever connects. */
-async function feed(start: number, everyMs: number, piece: (count: number) => Uint8Array) {
+/** The head of a file of one channel of floats. Without one, ffmpeg reads pieces far longer than a microphone's. */
+function endlessWave() {
+  const head = Buffer.from(`RIFF....WAVEfmt ${'.'.repeat(20)}data....`);
+  const words = {
+    4: 2 ** 31,
+    16: 16,
+    20: 3 | (1 << 16),
+    24: 48_000,
+    28: 192_000,
+    32: 4 | (32 << 16),
+    40: 2 ** 31,
+  };
+  for (const [at, word] of Object.entries(words)) head.writeUInt32LE(word, Number(at));
+  return head;
+}
+
+/** Sends each piece in its time, counted from `start`, to whoever connects. */
+async function feed(
+  start: number,
+  everyMs: number,
+  piece: (count: number) => Uint8Array,
+  head?: Buffer,
+) {
   const server = createServer((socket: Socket) => {
     let count = Math.ceil((performance.now() - start) / everyMs);
     const timer = setInterval(() => {
       while (start + count * everyMs <= performance.now()) socket.write(piece(count++));
     }, 1);
     socket.setNoDelay();
+    if (head) socket.write(head);
     socket.on('error', () => {}).on('close', () => clearInterval(timer));
   }).listen(0, '127.0.0.1');
   await once(server, 'listening');
@@ -75,19 +97,31 @@ export async function startFedDevices() {
     return pictures[Number((count % frameRate) * (1000 / frameRate) < flashMs)][place];
   });
   // A piece is complete when its time is over.
-  const microphone = await feed(start, samplesAPiece / 48, count => {
-    const samples = Float32Array.from({ length: samplesAPiece }, (_, index) => {
-      const ms = ((count - 1) * samplesAPiece + index) / 48;
-      return ms % 1000 < flashMs ? 0.5 * Math.sin(2 * Math.PI * ms) : 0;
-    });
-    return new Uint8Array(samples.buffer);
-  });
+  const microphone = await feed(
+    start,
+    samplesAPiece / 48,
+    count => {
+      const samples = Float32Array.from({ length: samplesAPiece }, (_, index) => {
+        const ms = ((count - 1) * samplesAPiece + index) / 48;
+        return ms % 1000 < flashMs ? 0.5 * Math.sin(2 * Math.PI * ms) : 0;
+      });
+      return new Uint8Array(samples.buffer);
+    },
+    endlessWave(),
+  );
   return {
     /** When each picture went in, by the time of day. */
     sent,
     devices: {
       webcam: webcam.input(['-f', 'rawvideo', '-s', `${width}x${height}`, '-r', `${frameRate}`]),
-      microphone: microphone.input(['-f', 'f32le', '-ar', '48000']),
+      microphone: microphone.input([
+        '-f',
+        'wav',
+        '-ignore_length',
+        '1',
+        '-max_size',
+        `${samplesAPiece * 4}`,
+      ]),
     },
     close() {
       webcam.close();
