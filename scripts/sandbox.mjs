@@ -27,6 +27,8 @@ const programs = join(folder, 'programs');
 mkdirSync(programs);
 writeFileSync(join(programs, 'secret-tool'), '#!/bin/sh\nexit 1\n', { mode: 0o755 });
 online.feed.rememberExamples();
+online.apps.installed = ['scoreboard', 'plain'];
+online.apps.devMode = true;
 console.log(`Dashboard: ${online.originOf('maker')}/dashboard`);
 console.log(`Streams:   recorded in ${online.ingests.folder}`);
 for (const name of ['instagram', 'custom']) {

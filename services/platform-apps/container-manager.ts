@@ -1,4 +1,4 @@
-import { BehaviorSubject, Subject } from 'rxjs';
+import { BehaviorSubject, firstValueFrom, Subject } from 'rxjs';
 import { Inject } from 'services/core';
 import type { UserService } from 'services/user';
 import type { WindowsService } from 'services/windows';
@@ -26,6 +26,8 @@ interface ContainerInfo {
   appId: string;
   transform: BehaviorSubject<PageTransform>;
   mountedWindows: string[];
+  /** Settled with its first document, or with its end. */
+  arrival: Promise<unknown>;
 }
 
 const unmounted = { mounted: false, shellWindowId: null, tarvoWindowId: null };
@@ -85,6 +87,10 @@ export class PlatformContainerManager {
     return info.id;
   }
 
+  async waitForContainer(containerId: string) {
+    await this.containers.get(containerId)?.arrival;
+  }
+
   setContainerBounds(containerId: string, pos: PageTransform['pos'], size: PageTransform['size']) {
     const info = this.containers.get(containerId);
     if (!info) return;
@@ -120,6 +126,7 @@ export class PlatformContainerManager {
       enableGuestApi: true,
       scriptRules: getScriptRules(app),
     });
+    const documentEnded = new Subject<void>();
     const origin = { x: 0, y: 0 };
     const info: ContainerInfo = {
       id: uuid(),
@@ -129,10 +136,10 @@ export class PlatformContainerManager {
       appId: app.id,
       transform: new BehaviorSubject<PageTransform>({ pos: origin, size: origin, ...unmounted }),
       mountedWindows: [],
+      arrival: firstValueFrom(documentEnded),
     };
     this.containers.set(info.id, info);
 
-    const documentEnded = new Subject<void>();
     container.on('navigated', () => documentEnded.next());
     info.transform.subscribe({ complete: () => documentEnded.next() });
     const v1 = this.apiManager.getApi(app, container.id, info.transform, documentEnded);

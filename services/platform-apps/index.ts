@@ -283,6 +283,11 @@ export class PlatformAppsService extends StatefulService<PlatformAppsState> {
     return this.containerManager.mountContainer(app, slot, shellWindowId, tarvoWindowId);
   }
 
+  /** Until it has a document to show, or has ended. */
+  waitForContainer(containerId: string) {
+    return this.containerManager.waitForContainer(containerId);
+  }
+
   setContainerBounds(containerId: string, pos: PageTransform['pos'], size: PageTransform['size']) {
     this.containerManager.setContainerBounds(containerId, pos, size);
   }

@@ -5,7 +5,7 @@ const charactersPerCall = 50_000;
 /** A page that goes on for this many calls over its budget doesn't look at the answers. */
 const hopelessDebt = 2000;
 
-/** Keeps a page from taking the worker's time with its calls. */
+/** Keeps a page from taking the studio's time with its calls. */
 export class CallBudget {
   private left = callsAtOnce;
   private lastCall = performance.now();

@@ -29,12 +29,13 @@ export class GuestBridge {
   /** The top document, while it is one that may use the API. */
   private document?: { id: number; uniqueId: string; tellHost: TellHost };
 
-  private readonly budget = new CallBudget();
+  private readonly calls = new CallBudget();
+  private readonly consoleLines = new CallBudget();
   private isFlooded = false;
 
   constructor(
     private readonly page: BrowserPage,
-    onFlood: () => void,
+    private readonly onFlood: () => void,
   ) {
     page.on('Runtime.executionContextCreated', ({ context: { id, uniqueId, origin, auxData } }) => {
       if (!auxData?.isDefault || auxData.frameId !== page.targetId) return;
@@ -48,15 +49,17 @@ export class GuestBridge {
       this.document = undefined;
     });
     page.on('Runtime.bindingCalled', ({ name, payload, executionContextId }) => {
-      if (name !== requestBinding || this.isFlooded) return;
+      if (name !== requestBinding) return;
       // Also what nobody hears has cost the time of this process.
-      const verdict = this.budget.spend(payload.length);
-      this.isFlooded = verdict === 'flood';
-      if (this.isFlooded) return onFlood();
+      const verdict = this.spend(this.calls, payload.length);
       if (executionContextId !== this.document?.id) return;
       if (verdict === 'granted') this.document.tellHost(payload);
-      else this.refuse(payload);
+      if (verdict === 'refused') this.refuse(payload);
     });
+    // Each line of its console passes the browser and this process, which serve every window.
+    page.on('Runtime.consoleAPICalled', ({ args }) =>
+      this.spend(this.consoleLines, String(args[0]?.value).length),
+    );
     this.ready = Promise.all([
       page.send('Runtime.addBinding', { name: requestBinding }),
       page.send('Page.addScriptToEvaluateOnNewDocument', { source: restrictionsScript }),
@@ -83,6 +86,14 @@ export class GuestBridge {
     const isFile = response.resultProcessing === EResponseResultProcessing.File;
     const contents = isFile ? await readResult(response.result) : {};
     this.deliver('guestApiResponse', { ...response, ...contents });
+  }
+
+  private spend(budget: CallBudget, characters: number) {
+    if (this.isFlooded) return 'flood';
+    const verdict = budget.spend(characters);
+    this.isFlooded = verdict === 'flood';
+    if (this.isFlooded) this.onFlood();
+    return verdict;
   }
 
   private refuse(request: string) {

@@ -167,7 +167,7 @@ test('it runs only its own scripts, and neither it nor its frames get past the b
   await expect.poll(() => studio.log).toContain('foreign.js by app scoreboard: Scoreboard');
 });
 
-test('the other app is refused, outlasts a dialog, and ends when it floods the bridge', async () => {
+test('the other app is refused, outlasts a dialog, and ends when it floods the bridge or its console', async () => {
   await call('NavigationService', `navigateApp('plain')`);
   const plain = await findPage('/plain/index.html');
   await call('WindowsService', `updateStyleBlockers('main', true)`);
@@ -175,14 +175,14 @@ test('the other app is refused, outlasts a dialog, and ends when it floods the b
   await press(plain, 'add');
   await toldIn(plain).toContain('this API. Required permissions: tarvo.scenes-sources');
 
-  await studio.evaluate(
-    plain,
-    `setTimeout(() => { for (;;) quillmarchOBS.v1.App.navigate('Live') }, 200)`,
-  );
-  await main.getByText('This page could not be loaded.').waitFor();
-  await expect.poll(() => plain.isClosed()).toBe(true);
+  for (const flood of [`__guestApiRequest('nonsense')`, `console.log('again')`]) {
+    const flooding = await findPage('/plain/index.html');
+    await studio.evaluate(flooding, `setTimeout(() => { for (;;) ${flood} }, 200)`);
+    await main.getByText('This page could not be loaded.').waitFor();
+    await expect.poll(() => flooding.isClosed()).toBe(true);
+    await main.getByRole('button', { name: 'Try Again' }).click();
+  }
   expect(await studio.evaluate(app, 'quillmarchOBS.v1.Sources.getAppSources()')).toHaveLength(1);
-  await main.getByRole('button', { name: 'Try Again' }).click();
   await findPage('/plain/index.html');
 });
 

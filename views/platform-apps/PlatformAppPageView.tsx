@@ -9,6 +9,7 @@ import { useStoreState } from 'views/hooks/use-store-state';
 import { Services } from 'views/services';
 import { PageFailure } from 'views/shared/BrowserView';
 import { followBounds } from 'views/shared/follow-bounds';
+import { Spinner } from 'views/shared/Spinner';
 import styles from './PlatformAppPageView.module.css';
 
 interface PlatformAppPageViewProps {
@@ -23,8 +24,17 @@ const uninstallArticle = '/content-hub/post/how-to-uninstall-apps-from-quillmarc
 /** A release that waits for its container's id must not overtake the next mount of this window. */
 let lastRelease: Promise<unknown> = Promise.resolve();
 
-/** The place of an app's page. The shell hides the page under dialogs and during a resize. */
+/** An app's page, which gives way while it has a window of its own. */
 export default function PlatformAppPageView(props: PlatformAppPageViewProps) {
+  const isPoppedOut = useStoreState(() =>
+    Services.PlatformAppsService.views.getApp(props.appId)?.poppedOutSlots.includes(props.pageSlot),
+  );
+  if (!isPoppedOut) return <AppPagePlace key={props.appId} {...props} />;
+  return <p style={{ margin: 20 }}>{$t('This app is currently popped out in another window.')}</p>;
+}
+
+/** The shell hides the page under dialogs and during a resize, so it stays mounted then. */
+export function AppPagePlace(props: PlatformAppPageViewProps) {
   const { PlatformAppsService, UrlService } = Services;
   const { appId, pageSlot } = props;
   const isDelisted = useStoreState(() => PlatformAppsService.views.getDelisted(appId));
@@ -32,6 +42,7 @@ export default function PlatformAppPageView(props: PlatformAppPageViewProps) {
   const [attempt, setAttempt] = useState(0);
   const [containerId, setContainerId] = useState<string | null>(null);
   const [failedIds, setFailedIds] = useState<string[]>([]);
+  const [arrivedId, setArrivedId] = useState<string | null>(null);
   const mountAgain = () => setAttempt(last => last + 1);
   const hasFailed = containerId !== null && failedIds.includes(containerId);
 
@@ -53,6 +64,7 @@ export default function PlatformAppPageView(props: PlatformAppPageViewProps) {
       .then(id => {
         setContainerId(id);
         if (!id) return null;
+        void actions.return.waitForContainer(id).then(() => setArrivedId(id));
         stopFollowing = followBounds(element, ({ x, y, width, height }) =>
           actions.setContainerBounds(id, { x, y }, { x: width, y: height }),
         );
@@ -82,6 +94,7 @@ export default function PlatformAppPageView(props: PlatformAppPageViewProps) {
         </button>
       )}
       <div ref={placeholder} className={styles.placeholder} data-app-page={appId}>
+        {containerId && containerId !== arrivedId && <Spinner visible pageLoader />}
         {hasFailed && <PageFailure onRetry={mountAgain} />}
       </div>
     </div>

@@ -51,6 +51,9 @@ test('phones are listed and answered, also after the relay has dropped the studi
   await phone.call('UserService', 'overlaysUrl');
   await eventually(() => expect(phone.events.at(-1)?.data).toContain('login_token=&r='));
   await expect(phone.call('FileManagerService', 'read', '/')).rejects.toThrow('not available');
+  await expect(phone.call('PlatformAppsService', 'loadUnpackedApp', '/', 'a')).rejects.toThrow(
+    'not available',
+  );
   await expect(phone.call('RecordingModeService', 'uploadToStorage', '/')).rejects.toThrow(
     'not available',
   );
