@@ -12,6 +12,9 @@ import type { PlatformAppAssetsService } from './assets';
 import { checkManifest } from './manifest';
 import { type AppManifest, EAppPageSlot } from './records';
 
+// The first start compiles every service.
+vi.setConfig({ testTimeout: 120_000 });
+
 const listCall = 'GET /api/v1/sdk/installed_apps';
 
 async function startApps() {

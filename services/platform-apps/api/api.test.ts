@@ -14,6 +14,9 @@ import type { LoadedApp, PageTransform, PlatformAppsService } from '..';
 import { createApp } from '../app.fixture';
 import { EApiPermissions } from './module';
 
+// The first start compiles every service.
+vi.setConfig({ testTimeout: 120_000 });
+
 // biome-ignore lint/suspicious/noExplicitAny: what a page sees has no types
 type PageApi = Record<string, Record<string, any>>;
 
