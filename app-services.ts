@@ -95,6 +95,8 @@ export { Source, SourcesService } from 'services/sources';
 export { StreamAvatarService } from 'services/stream-avatar';
 export { StreamingService } from 'services/streaming';
 export { TallylinesService } from 'services/tallylines';
+export { ThemeAuditService } from 'services/theme-audit';
+export { ThemeLibraryService } from 'services/theme-library';
 export { TouchBarService } from 'services/touch-bar';
 export { TransitionsService } from 'services/transitions';
 export { TroubleshooterService } from 'services/troubleshooter';

@@ -9,6 +9,8 @@ const makerHosts = {
   overlays: 'overlays.quillmarch.example',
   media: 'media.quillmarch.example',
   cdn: 'cdn.quillmarch.example',
+  /** Collectibles of the theme library can also come from there. */
+  marketplaceStaging: 'marketplace-staging.quillmarch.example',
   /** Videos that show what the studio can do. */
   mediaCdn: 'media-cdn.quillmarch.example',
   /** Pictures that alerts show. */

@@ -1,6 +1,24 @@
+import { Subject } from 'rxjs';
 import { Service } from 'services/core';
 
-/** The shop for platform apps. Its page doesn't exist yet, so nobody waits for a payment. */
+/** Tells the store's page of a payment that the user has allowed in the browser. */
 export class PlatformAppStoreService extends Service {
-  paypalAuthSuccess() {}
+  /** After `bindsWindowCallback`. */
+  paypalAuthorized = new Subject<void>();
+
+  private paypalAuthCallback = () => {};
+
+  /** Worker only. */
+  bindsPaypalSuccessCallback(callback: () => void) {
+    this.paypalAuthCallback = callback;
+  }
+
+  /** For a window, which can't hand over a function. */
+  bindsWindowCallback() {
+    this.bindsPaypalSuccessCallback(() => this.paypalAuthorized.next());
+  }
+
+  paypalAuthSuccess() {
+    this.paypalAuthCallback();
+  }
 }

@@ -55,7 +55,9 @@ export class AccountEvents {
     const isCurrent = this.user.watchAccount();
     await this.user.updateLinkedPlatforms();
     if (!isCurrent()) return;
-    if (isMerged && this.navigationService.state.currentPage === 'PlatformMerge') {
+    const { currentPage, params } = this.navigationService.state;
+    // With an overlay that page has a step left.
+    if (isMerged && currentPage === 'PlatformMerge' && !params.overlayUrl) {
       this.navigationService.navigate('Studio');
     }
     await this.tell(

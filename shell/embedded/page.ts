@@ -81,6 +81,7 @@ export class EmbeddedPage implements ShellEmbeddedPage {
       };
     }
     await guard(frame.page, listener, options.isMuted);
+    if (options.watchedRequests) await embedded.watchRequests(options.watchedRequests);
     if (options.backgroundColor) setBackground(frame.page, options.backgroundColor);
     if (options.enableGuestApi) {
       embedded.guestBridge = new GuestBridge(frame.page, () => {
@@ -155,6 +156,15 @@ export class EmbeddedPage implements ShellEmbeddedPage {
     this.placement.release();
     this.frame.page.close();
     this.emit('destroyed');
+  }
+
+  private async watchRequests(beginning: string) {
+    const { page } = this.frame;
+    page.on('Network.responseReceived', ({ type, response: { url } }) => {
+      if (type !== 'Preflight' && url.startsWith(beginning)) this.emit('request-answered', url);
+    });
+    // Nobody asks for the bodies, which the browser would keep.
+    await page.send('Network.enable', { maxTotalBufferSize: 1, maxResourceBufferSize: 1 });
   }
 
   /** A page may always load itself again. */

@@ -15,6 +15,8 @@ export interface EmbeddedPageOptions {
   scriptRules?: ScriptRules;
   /** Without its colon. Addresses of this kind are told as "scheme-requested", and never loaded. */
   watchedScheme?: string;
+  /** How the addresses begin whose answers are told as "request-answered". */
+  watchedRequests?: string;
   /** Its media and the sounds that it makes are silent. */
   isMuted?: boolean;
   /** As #RRGGBB, where its documents have none. */
@@ -38,6 +40,8 @@ export interface EmbeddedPageEvents {
   'script-cancelled': [address: string];
   /** It was led to an address of the `watchedScheme`. The same one can be told twice. */
   'scheme-requested': [address: string];
+  /** One of the `watchedRequests`, with any status. */
+  'request-answered': [address: string];
   /** The user has led the page to ask for a window. It gets none. The address can be of any kind. */
   'window-requested': [address: string];
   /** A key that the browser would have acted on, such as Ctrl+Shift+I. Typing is never told. */

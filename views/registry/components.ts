@@ -39,6 +39,8 @@ export const components = {
   AddSource: () => import('views/windows/add-source/AddSource'),
   AdvancedAudio: () => import('views/windows/advanced-audio/AdvancedAudio'),
   AdvancedStatistics: () => import('views/windows/statistics/AdvancedStatistics'),
+  AlertboxLibrary: () => import('views/pages/store/AlertboxLibrary'),
+  BrowseOverlays: () => import('views/pages/store/BrowseOverlays'),
   BrowserSourceInteraction: () => import('views/windows/interaction/BrowserSourceInteraction'),
   Chat: () => import('views/root/live-dock/Chat'),
   CustomCodeWindow: () => import('views/widgets/code-window/CustomCodeWindow'),
@@ -68,6 +70,7 @@ export const components = {
   PlatformAppPageView: () => import('views/platform-apps/PlatformAppPageView'),
   PlatformAppPopOut: () => import('views/platform-apps/PlatformAppPopOut'),
   PlatformAppProperties: () => import('views/platform-apps/PlatformAppProperties'),
+  PlatformAppStore: () => import('views/pages/store/PlatformAppStore'),
   PlatformMerge: () => import('views/pages/PlatformMerge'),
   Projector: () => import('views/windows/projector/Projector'),
   RecordingHistory: () => import('views/pages/recordings/RecordingHistory'),
@@ -85,6 +88,7 @@ export const components = {
   StreamScheduler: () => import('views/pages/stream-scheduler/StreamScheduler'),
   TallylineProperties: () =>
     import('views/windows/source-properties/tallyline/TallylineProperties'),
+  ThemeAudit: () => import('views/pages/theme-audit/ThemeAudit'),
   Troubleshooter: () => import('views/windows/troubleshooter/Troubleshooter'),
   WidgetWindow: () => import('views/widgets/window/WidgetWindow'),
 

@@ -23,6 +23,8 @@ interface BrowserViewProps {
   /** Gets each page before it loads: the first, and that of each new try after a failure. */
   onReady?(page: EmbeddedPage): void;
   emitUrlChange?(url: string): void;
+  /** In place of a new try with the same address. */
+  onRetry?(): void;
   style?: CSSProperties;
   className?: string;
 }
@@ -36,7 +38,19 @@ const nowhere: Area = { x: 0, y: 0, width: 0, height: 0 };
 /** A page of the web in this place of the window. */
 export default function BrowserView(props: BrowserViewProps) {
   const [attempt, setAttempt] = useState(0);
-  return <Attempt key={attempt} {...props} onRetry={() => setAttempt(attempt + 1)} />;
+  return <Attempt key={attempt} onRetry={() => setAttempt(attempt + 1)} {...props} />;
+}
+
+/** What stands in the place of a page that isn't there, or isn't yet. */
+export function PageStatus({ status, onRetry }: { status: Status; onRetry?(): void }) {
+  if (status === 'loading') return <Spinner visible pageLoader />;
+  if (status === 'loaded') return null;
+  return (
+    <div role="alert" className={styles.failure}>
+      {$t('This page could not be loaded.')}
+      <Button onClick={onRetry}>{$t('Try Again')}</Button>
+    </div>
+  );
 }
 
 export const PageFailure = ({ onRetry }: { onRetry(): void }) => (
@@ -46,7 +60,7 @@ export const PageFailure = ({ onRetry }: { onRetry(): void }) => (
   </div>
 );
 
-function Attempt({ onRetry, ...props }: BrowserViewProps & { onRetry(): void }) {
+function Attempt({ onRetry, ...props }: BrowserViewProps) {
   const { page, status } = useEmbeddedPage(props);
   const placeholder = useRef<HTMLDivElement>(null);
   const isShown = status === 'loaded' && !props.hidden;
@@ -62,8 +76,7 @@ function Attempt({ onRetry, ...props }: BrowserViewProps & { onRetry(): void }) 
 
   return (
     <div ref={placeholder} className={cx(styles.placeholder, props.className)} style={props.style}>
-      {status === 'loading' && <Spinner visible pageLoader />}
-      {status === 'failed' && <PageFailure onRetry={onRetry} />}
+      <PageStatus status={status} onRetry={onRetry} />
     </div>
   );
 }
