@@ -82,7 +82,8 @@ export function describeFailure(failure: unknown): string {
   }
   const { status, statusText, url } = (failure ?? {}) as Partial<FailedRequest>;
   if (status === undefined) return String(failure);
-  return `${status} ${statusText} from ${url?.split(/[?#]/)[0]}`;
+  // A response that has come from another process has no text.
+  return `${status}${statusText ? ` ${statusText}` : ''} from ${url?.split(/[?#]/)[0]}`;
 }
 
 /** For a request that the studio does without. Of a host that is not set the log has spoken already. */

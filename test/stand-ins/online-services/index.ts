@@ -21,6 +21,7 @@ import { OverlayFiles } from './maker/overlay-files';
 import { Relay } from './maker/relay';
 import { startRemoteRelay } from './maker/remote-relay';
 import { Storage } from './maker/storage';
+import { storeRoutes } from './maker/stores';
 import { Support } from './maker/support';
 import { Tallylines } from './maker/tallylines';
 import { webSiteRoutes } from './maker/web-site';
@@ -103,6 +104,7 @@ export async function startOnlineServices({ withIngests, onMistake }: Options = 
       ...backgroundRoutes(account),
       ...announcements.routes,
       ...apps.routes,
+      ...storeRoutes(apps),
       ...errorReports.routes,
       ...detector.routes,
       ...webSiteRoutes(account, events),

@@ -3,6 +3,7 @@ import { Utils } from 'services/utils';
 import type { EmbeddedPage } from 'shell/client/embedded-page';
 import { openExternal } from 'shell/client/external';
 import { type GuestApi, GuestApiHandler } from 'shell/client/guest-api-handler';
+import { isTestRun } from 'util/build-mode';
 import { isUrl } from 'util/requests';
 import { useRealmObject } from 'views/hooks/use-realm-object';
 import { Services } from 'views/services';
@@ -51,7 +52,8 @@ function Visit(props: StoreViewProps & { onRetry(): void }) {
   const prepare = (page: EmbeddedPage) => {
     new GuestApiHandler().exposeApi(page.id, createApi(page), [new URL(address).origin]);
     page.on('window-requested', openWebAddress);
-    if (opensDevTools && Utils.isDevMode()) page.on('loaded', () => page.openDevTools());
+    const isForDeveloper = opensDevTools && Utils.isDevMode() && !isTestRun();
+    if (isForDeveloper) page.on('loaded', () => page.openDevTools());
   };
   return (
     <BrowserView

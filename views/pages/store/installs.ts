@@ -11,7 +11,7 @@ export function requireLibraryOverlay(url: unknown): asserts url is string {
 
 export function tellFailure(failure: unknown) {
   const reason = getFailureText(failure);
-  console.error(`A theme was not installed: ${reason}`);
+  console.warn(`A theme was not installed: ${reason}`);
   Services.MessageBoxesService.actions.show({
     type: 'error',
     message: `${$t('The theme could not be installed.')} ${reason}`,

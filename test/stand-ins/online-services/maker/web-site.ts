@@ -51,11 +51,9 @@ export function webSiteRoutes(account: Account, events: EventSocket): Routes {
     },
     ...plainPages({
       '/': 'Quillmarch',
-      '/alert-box-themes': 'Alert box themes',
       '/browser-source': 'Browser source',
       '/content-hub*': 'Articles',
       '/hc/*': 'Help centre',
-      '/library*': 'Library',
       '/security/*': 'Security of your Quillmarch ID',
       '/tip/ann': 'Support Ann',
     }),
