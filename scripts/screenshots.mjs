@@ -21,6 +21,7 @@ const { openAdvancedAudio } = await load('test/helpers/advanced-audio.ts');
 const { Dialog } = await load('test/helpers/dialog.ts');
 const { startDisplay } = await load('test/helpers/display.ts');
 const { showExampleScene } = await load('test/helpers/example-scene.ts');
+const { FirstSteps, installObs } = await load('test/helpers/first-steps.ts');
 const { openGallery } = await load('test/helpers/gallery.ts');
 const { GoLiveWindow, logInEverywhere } = await load('test/helpers/go-live.ts');
 const { bindKey } = await load('test/helpers/hotkeys-page.ts');
@@ -247,6 +248,50 @@ async function takeClips() {
   rmSync(folder, { recursive: true });
 }
 
+async function takeFirstSteps(online) {
+  const folder = mkdtempSync(join(tmpdir(), 'tarvo-first-steps-'));
+  installObs(folder, ['Streaming', 'Recording']);
+  const camera = ['-f', 'lavfi', '-i', 'mandelbrot=s=640x360:r=10:start_scale=0.02'];
+  const devices = { TARVO_ENGINE_TEST_DEVICES: JSON.stringify({ 'Test Camera': camera }) };
+  studio = new RunningStudio({
+    environment: { ...environment, ...online.environment, ...devices },
+    folder,
+    isNewUser: true,
+  });
+  try {
+    const steps = await FirstSteps.find(studio);
+    const take = async (title, name) => {
+      await steps.shows(title);
+      await takePicture('main', name);
+    };
+    mkdirSync(join(root, 'docs/first-steps'), { recursive: true });
+    await steps.button('Live Streaming').click();
+    await take('Welcome to Quillmarch!', 'first-steps/welcome');
+    await steps.logInWithTwitch();
+    await take('1-Click Import', 'first-steps/fresh-or-import');
+    await steps.button('Start Fresh').click();
+    await sleep(4000); // the camera starts
+    await take('Set up your mic & webcam', 'first-steps/devices');
+    await steps.button('Continue').click();
+    await take('Afterglow', 'first-steps/theme');
+    await steps.button('Skip').click();
+    await Preview.find(studio);
+    await call('OnboardingService', 'setImport', 'obs');
+    await call('OnboardingService', 'start', { isImport: true });
+    await take('App Store', 'first-steps/import');
+
+    const goals = await studio.evaluate('main', `sm.getResource('GrowService').views.goalOptions`);
+    for (const goal of [goals[0], goals[2]]) await call('GrowService', 'addGoal', goal);
+    await call('CustomizationService', 'setSettings', { livedockCollapsed: true });
+    await call('NavigationService', 'navigate', 'Grow');
+    await steps.button('Progress').click();
+    await call('GrowService', 'incrementGoal', goals[0].type, 11);
+    await take('My Goals', 'grow');
+  } finally {
+    await studio.closeAndRemoveData();
+  }
+}
+
 async function withStudio(hosts, take) {
   studio = new RunningStudio({ environment: { ...environment, ...hosts } });
   try {
@@ -259,6 +304,7 @@ async function withStudio(hosts, take) {
 
 const online = await startOnlineServices({ withIngests: true });
 try {
+  await takeFirstSteps(online);
   await withStudio({}, takeEditor);
   await withStudio({}, takeClips);
   await withStudio(online.environment, async () => {

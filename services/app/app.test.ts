@@ -38,7 +38,7 @@ test('start and end wait for no server and for no failing service', async () => 
   services.fail(/./, 'nothing');
   await studio.app.load();
   expect(studio.channels()).toContain('AppInitFinished');
-  expect(studio.app.state).toMatchObject({ loading: false, onboarded: false });
+  expect(studio.app.state).toMatchObject({ loading: false, onboarded: true });
   expect(errors).not.toHaveBeenCalled();
 
   const monitor = studio.getService<PerformanceService>('PerformanceService');

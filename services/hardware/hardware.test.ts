@@ -25,7 +25,7 @@ test('each device that no source shows has a preview until they are cleared, als
   const own = studio.sources.createSource('Mine', 'dshow_input', { video_device_id: 'a' })!;
   defaults.createTemporarySources();
   defaults.createTemporarySources();
-  expect(previews()).toEqual(['default', 'b']);
+  expect(previews()).toEqual(['b', 'default']);
   expect(defaults.selectedAudioSource?.sourceId).toBe('default');
   expect(defaults.selectedVideoSource?.sourceId).toBe(own.sourceId);
   defaults.setDefault('video', 'b');

@@ -33,6 +33,8 @@ const makerHosts = {
   vandle: 'vandle.quillmarch.example',
   brisko: 'brisko.quillmarch.example',
   carvel: 'carvel.quillmarch.example',
+  /** Makes a page of a streamer's links. */
+  fennick: 'fennick.quillmarch.example',
   /** Where invite links lead guests. */
   guestJoin: 'join.quillmarch.example',
   helpCenter: 'help.quillmarch.example',
@@ -103,6 +105,8 @@ const supportStorage = {
 /** Whole addresses of the maker. One that is empty gets nothing. */
 const addresses = {
   outageFile: 'https://storage.quillmarch.example/outage-notification.json',
+  /** The maker's films about streaming. */
+  youtubePlaylist: 'https://quillmarch.example/youtube',
   /** The project that takes error reports, with its public key. */
   errorReportDsn: '',
   /** Where crash dumps go, of a release and of a preview build. */

@@ -86,12 +86,10 @@ export class OnboardingService extends StatefulService<OnboardingState> {
     this.navigationService.navigate('Onboarding');
   }
 
-  /**
-   * Answers whether it has started. Only the steps of the login have views yet, so a first run, in
-   * which `localStorageKey` holds nothing, goes straight to the editor like any other.
-   */
+  /** Answers whether it has started. */
   startOnboardingIfRequired(): boolean {
-    if (!getEnvironment().QMD_FORCE_ONBOARDING_STEP) return false;
+    const isOnboarded = storage.getItem(this.localStorageKey) !== null;
+    if (isOnboarded && !getEnvironment().QMD_FORCE_ONBOARDING_STEP) return false;
     this.start();
     return true;
   }

@@ -31,7 +31,7 @@ type Condition = (context: OnboardingStepContext) => boolean;
 
 export interface OnboardingStep {
   /** Names its view. */
-  component: `${EOnboardingSteps}`;
+  component: `${EOnboardingSteps}` | 'Optimize';
   /** It goes on by itself, without "Continue". */
   hideButton?: boolean;
   isPreboarding?: boolean;

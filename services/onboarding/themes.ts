@@ -1,12 +1,29 @@
 import { getAddress } from 'services/hosts/addresses';
 
-export interface OverlayThemeRecord {
+export interface OverlayTheme {
   id: number;
   name: string;
   /** Addresses of pictures and films. */
   custom_images: Record<string, string>;
   designer?: { avatar: string; name: string; website?: string };
 }
+
+/** What the store answers for one id. */
+export interface OverlayThemeRecord {
+  data?: OverlayTheme;
+}
+
+export const featuredThemeId = 2183;
+
+export const getPreviews = (theme: OverlayTheme) =>
+  Object.values(theme.custom_images ?? {}).slice(0, 3);
+
+export const getThumbnail = (theme: OverlayTheme) =>
+  getPreviews(theme).find(address => /\.(png|jpe?g)$/.test(address));
+
+/** Those that can be shown: a theme without previews would leave no way back to the others. */
+export const listThemes = (records: OverlayThemeRecord[]) =>
+  records.flatMap(({ data }) => (data && getPreviews(data).length > 0 ? [data] : []));
 
 const archive = (designer: number, name: string) =>
   getAddress('cdn', `/marketplace/overlays/${designer}/${name}/${name}.overlay`);

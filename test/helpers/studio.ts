@@ -1,11 +1,20 @@
 import { type ChildProcess, spawn } from 'node:child_process';
-import { existsSync, mkdtempSync, readdirSync, readFileSync, rmSync } from 'node:fs';
+import {
+  existsSync,
+  mkdirSync,
+  mkdtempSync,
+  readdirSync,
+  readFileSync,
+  rmSync,
+  writeFileSync,
+} from 'node:fs';
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';
 import { fileURLToPath } from 'node:url';
 import { type Browser, type CDPSession, chromium, type Page } from 'playwright-core';
 import { noHosts } from 'test/stand-ins/online-services';
 import type { Area } from 'util/rect';
+import { storedTextPath } from 'util/stored-texts';
 import { sleep } from 'util/time';
 
 const mainModule = fileURLToPath(new URL('../../dist/main/main.js', import.meta.url));
@@ -23,6 +32,8 @@ export interface StudioOptions {
   isRelease?: boolean;
   /** Of the control API. Left out, the system picks one: a run never answers in the place of another. */
   apiPort?: number;
+  /** The studio decides by itself about the first steps. Else the user has been through them. */
+  isNewUser?: boolean;
 }
 
 /** The whole program, started as a user starts it, with its data in a folder of its own. */
@@ -38,6 +49,7 @@ export class RunningStudio {
   constructor(options: StudioOptions = {}) {
     const { folder, args = [], environment = withoutDisplay(), locale = 'C.UTF-8' } = options;
     this.folder = folder ?? mkdtempSync(join(tmpdir(), 'tarvo-run-'));
+    if (!options.isNewUser) markOnboarded(this.userData);
     const command = options.isRelease ? [starter, '--inspect-pages'] : [mainModule];
     this.process = spawn(process.execPath, [...command, ...args], {
       env: {
@@ -135,6 +147,12 @@ export class RunningStudio {
       return chromium.connectOverCDP(`http://127.0.0.1:${port}`).catch(() => null);
     });
   }
+}
+
+function markOnboarded(userData: string) {
+  const storage = join(userData, 'storage');
+  mkdirSync(storage, { recursive: true, mode: 0o700 });
+  writeFileSync(storedTextPath(storage, 'UserHasBeenOnboarded'), 'true');
 }
 
 export interface RunningProcess {

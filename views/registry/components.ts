@@ -50,6 +50,7 @@ export const components = {
   GameOverlayEventFeed: () => import('views/windows/recent-events/GameOverlayEventFeed'),
   FFZSettings: () => import('views/windows/FFZSettings'),
   GoLiveWindow: () => import('views/windows/go-live/GoLiveWindow'),
+  Grow: () => import('views/pages/grow/Grow'),
   Highlighter: () => import('views/pages/highlighter/Highlighter'),
   GuestCamProperties: () => import('views/windows/guest-cam/GuestCamProperties'),
   IconLibraryProperties: () => import('views/windows/icon-library/IconLibraryProperties'),

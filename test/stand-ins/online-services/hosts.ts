@@ -31,6 +31,7 @@ export const leadTo = (hostOf: (name: string) => string, ingestOf: (name: string
       ...Object.entries(supportAccess),
       ['betterTtvScript', `http://${hostOf('twitchWeb')}/extensions/bttv.js`],
       ['frankerFaceZScript', `http://${hostOf('twitchWeb')}/extensions/ffz.js`],
+      ['youtubePlaylist', `http://${hostOf('quillmarch')}/content-hub/films`],
       ['outageFile', `http://${hostOf('outageFile')}/outage-notification.json`],
       ...['errorReportDsn', 'crashReportUrl', 'crashReportPreviewUrl'].map(name => [name, '']),
     ]),

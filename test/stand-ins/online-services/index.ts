@@ -13,6 +13,7 @@ import { ErrorReports } from './maker/error-reports';
 import { startEventSocket } from './maker/events';
 import { Feed } from './maker/feed';
 import { Gallery } from './maker/gallery';
+import { Growth } from './maker/growth';
 import { GuestRooms } from './maker/guest-rooms';
 import { HelperBuilds } from './maker/helper-builds';
 import { Logins } from './maker/logins';
@@ -24,6 +25,7 @@ import { Storage } from './maker/storage';
 import { storeRoutes } from './maker/stores';
 import { Support } from './maker/support';
 import { Tallylines } from './maker/tallylines';
+import { themeRoutes } from './maker/themes';
 import { webSiteRoutes } from './maker/web-site';
 import { Widgets } from './maker/widgets';
 import { Facebook } from './platforms/facebook';
@@ -81,6 +83,7 @@ export async function startOnlineServices({ withIngests, onMistake }: Options = 
   const feed = new Feed(account, events);
   const helperBuilds = new HelperBuilds();
   const gallery = new Gallery(account);
+  const growth = new Growth(account);
   const support = new Support();
   const collections = new Collections(account);
   const media = new Media(account);
@@ -114,10 +117,12 @@ export async function startOnlineServices({ withIngests, onMistake }: Options = 
       ...twitter.makerRoutes,
       ...coverRoutes,
       ...overlays.routes,
+      ...themeRoutes,
       ...remoteRelay.routes,
       ...tallylines.routes,
       ...feed.routes,
       ...gallery.routes,
+      ...growth.routes,
       ...support.routes,
       ...relay.routes,
       ...collections.routes,
@@ -166,6 +171,7 @@ export async function startOnlineServices({ withIngests, onMistake }: Options = 
     feed,
     helperBuilds,
     gallery,
+    growth,
     support,
     relay,
     get ingests() {

@@ -1,4 +1,4 @@
-import { useContext, useEffect, useState } from 'react';
+import { useContext, useEffect, useRef, useState } from 'react';
 import { $t } from 'services/i18n';
 import { Services } from 'views/services';
 import { isAuthBusy } from 'views/shared/platform-auth';
@@ -17,20 +17,25 @@ export function Connect() {
   const [extraPlatform, setExtraPlatform] = useState<ExtraPlatform>();
   const holder = useContext(SkipContext);
 
+  const isShown = useRef(false);
+
   useEffect(() => {
+    isShown.current = true;
     holder.onSkip = () => {
       if (isAuthBusy()) return undefined;
       next();
       return false;
     };
     return () => {
+      isShown.current = false;
       holder.onSkip = skipByDefault;
     };
   }, [holder, next]);
 
   function afterLogin() {
     Services.OnboardingService.actions.setExistingCollections();
-    next();
+    // A login in the browser can end after the user has skipped to another step.
+    if (isShown.current) next();
   }
 
   function chooseExtraPlatform(platform: ExtraPlatform) {

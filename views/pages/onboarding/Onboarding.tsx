@@ -8,18 +8,28 @@ import { Scrollable } from 'views/shared/Scrollable';
 import { useModule } from 'views/store';
 import { Connect } from './Connect';
 import { Footer } from './Footer';
+import { FreshOrImport } from './FreshOrImport';
+import { HardwareSetup } from './HardwareSetup';
+import { MacPermissions } from './MacPermissions';
+import { ObsImport } from './ObsImport';
 import styles from './Onboarding.module.css';
+import { Optimize } from './Optimize';
 import { OnboardingModule } from './onboarding-module';
 import { PrimaryPlatformSelect } from './PrimaryPlatformSelect';
+import { StreamingOrRecording } from './StreamingOrRecording';
+import { ThemeSelector } from './ThemeSelector';
 
-const stepViews: Partial<Record<OnboardingStep['component'], ComponentType>> = {
+const stepViews: Record<OnboardingStep['component'], ComponentType> = {
+  MacPermissions,
+  StreamingOrRecording,
   Connect,
   PrimaryPlatformSelect,
+  FreshOrImport,
+  ObsImport,
+  HardwareSetup,
+  ThemeSelector,
+  Optimize,
 };
-
-const MissingStep = () => (
-  <p className={styles.missing}>{$t('This version does not have this step yet.')}</p>
-);
 
 const TopBar = () => (
   <div className={styles.topBarContainer}>
@@ -55,7 +65,7 @@ export default function Onboarding() {
   }, [component, isAlone, finish]);
 
   if (!currentStep) return null;
-  const Step = stepViews[currentStep.component] ?? MissingStep;
+  const Step = stepViews[currentStep.component];
   return (
     <div className={styles.onboardingContainer}>
       <Scrollable className={styles.onboardingContent}>

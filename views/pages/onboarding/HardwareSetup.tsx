@@ -1,0 +1,117 @@
+import cx from 'classnames';
+import { useEffect, useRef } from 'react';
+import { Volmeter2d } from 'services/audio/volmeter-2d';
+import { $t } from 'services/i18n';
+import { usePageHold } from 'views/hooks/use-page-hold';
+import { useStoreState } from 'views/hooks/use-store-state';
+import { Services } from 'views/services';
+import Display from 'views/shared/Display';
+import { Form, ListInput } from 'views/shared/inputs';
+import common from './Common.module.css';
+import styles from './HardwareSetup.module.css';
+
+const noPreset = 'none';
+
+const toOptions = (devices: { id: string; description: string }[]) =>
+  devices.map(({ id, description }) => ({ label: description, value: id }));
+
+function readHardware() {
+  const { DefaultHardwareService: hardware } = Services;
+  return {
+    cameras: toOptions(hardware.videoDevices),
+    microphones: toOptions(hardware.audioDevices),
+    camera: hardware.state.defaultVideoDevice,
+    microphone: hardware.state.defaultAudioDevice,
+    preset: hardware.state.presetFilter || noPreset,
+    videoSourceId: hardware.selectedVideoSource?.sourceId,
+    audioSourceId: hardware.selectedAudioSource?.sourceId,
+  };
+}
+
+function applyPreset(preset: string) {
+  const { DefaultHardwareService, SourceFiltersService } = Services;
+  const { videoSourceId } = readHardware();
+  if (!videoSourceId) return;
+  DefaultHardwareService.actions.setPresetFilter(preset === noPreset ? '' : preset);
+  if (preset === noPreset) SourceFiltersService.removePresetFilter(videoSourceId);
+  else SourceFiltersService.addPresetFilter(videoSourceId, preset);
+}
+
+/** The preset moves along. */
+function chooseCamera(id: string) {
+  const { preset, videoSourceId } = readHardware();
+  const { DefaultHardwareService, SourceFiltersService } = Services;
+  if (preset !== noPreset && videoSourceId) SourceFiltersService.removePresetFilter(videoSourceId);
+  DefaultHardwareService.setDefault('video', id);
+  if (preset !== noPreset) applyPreset(preset);
+}
+
+function Meter({ sourceId }: { sourceId: string }) {
+  const canvas = useRef<HTMLCanvasElement>(null);
+  useEffect(() => {
+    const meter = new Volmeter2d({ sourceId }, canvas.current!);
+    return () => meter.destroy();
+  }, [sourceId]);
+  return <canvas ref={canvas} />;
+}
+
+function DisplaySection() {
+  const { cameras, videoSourceId, audioSourceId } = useStoreState(readHardware);
+  if (!videoSourceId || cameras.length === 0) {
+    return (
+      <div className={styles.placeholder}>
+        <i className="icon-webcam" aria-hidden />
+        {$t('No webcam detected')}
+      </div>
+    );
+  }
+  return (
+    <div className={cx('section', styles.display)}>
+      <Display id="webcam-display" sourceId={videoSourceId} style={{ minHeight: 0 }} />
+      {audioSourceId && <Meter key={audioSourceId} sourceId={audioSourceId} />}
+    </div>
+  );
+}
+
+export function HardwareSetup() {
+  const { DefaultHardwareService, SourceFiltersService } = Services;
+  const { cameras, microphones, camera, microphone, preset } = useStoreState(readHardware);
+  usePageHold(holdId => DefaultHardwareService.actions.holdTemporarySources(holdId));
+
+  return (
+    <div className={cx(common.column, styles.column)}>
+      <h1 className={common.titleContainer}>{$t('Set up your mic & webcam')}</h1>
+      <p className={common.subtitleContainer}>
+        {$t('Connect your most essential devices now or later on.')}
+      </p>
+      <div className={styles.contentContainer}>
+        <DisplaySection />
+        {cameras.length > 0 && (
+          <Form layout="vertical" className={styles.form}>
+            <ListInput
+              name="webcam"
+              label={$t('Webcam')}
+              options={cameras}
+              value={camera ?? undefined}
+              onChange={chooseCamera}
+            />
+            <ListInput
+              name="preset"
+              label={$t('Visual Preset')}
+              options={SourceFiltersService.views.presetFilterChoices}
+              value={preset}
+              onChange={applyPreset}
+            />
+            <ListInput
+              name="microphone"
+              label={$t('Microphone')}
+              options={microphones}
+              value={microphone}
+              onChange={id => DefaultHardwareService.actions.setDefault('audio', id)}
+            />
+          </Form>
+        )}
+      </div>
+    </div>
+  );
+}
