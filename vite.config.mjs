@@ -1,8 +1,9 @@
 import { readdirSync } from 'node:fs';
 import { basename, resolve } from 'node:path';
-import { defineConfig } from 'vite';
+import { build, defineConfig } from 'vite';
 import { buildCompositor } from './scripts/build-compositor.mjs';
 import { buildPresets } from './scripts/build-presets.mjs';
+import { writeBundleManifest } from './scripts/bundle-manifest.mjs';
 import { checkFirstScripts } from './scripts/first-scripts.mjs';
 import { iconFont } from './scripts/icon-font.mjs';
 import { pageGuards } from './scripts/page-guards.mjs';
@@ -130,6 +131,23 @@ const environments = {
   },
 };
 
+/** The page of the updater window shares no file with the studio's, which it sees replaced. */
+const updaterPage = {
+  configFile: false,
+  root: resolve(folder, 'app/updater/window'),
+  logLevel: 'warn',
+  resolve: { tsconfigPaths: true },
+  build: {
+    ...shared,
+    sourcemap: false,
+    outDir: resolve(output, 'updater'),
+    target: 'chrome130',
+    assetsDir: 'bundles',
+    modulePreload: { polyfill: false },
+    rolldownOptions: { checks: quiet },
+  },
+};
+
 export default defineConfig({
   root: folder,
   appType: 'custom',
@@ -140,11 +158,19 @@ export default defineConfig({
   environments,
   builder: {
     async buildApp(builder) {
+      const builds = Object.fromEntries(
+        Object.keys(environments).map(name => [name, builder.build(builder.environments[name])]),
+      );
       await Promise.all([
         buildCompositor(resolve(output, 'engine/compositor.wasm')),
         buildPresets(resolve(folder, 'shared-resources/luts')),
-        ...Object.keys(environments).map(name => builder.build(builder.environments[name])),
+        build(updaterPage),
+        ...Object.values(builds),
       ]);
+      writeBundleManifest(output, {
+        pages: (await builds.client).output,
+        worker: (await builds.worker).output,
+      });
     },
   },
 });

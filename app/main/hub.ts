@@ -1,3 +1,4 @@
+import type { Bundles } from 'app/updater/bundle-updater';
 import type { MeterDelivery } from 'services/audio/meter-channels';
 import type { RowChange } from 'services/realm/database';
 import type { CaptureRequest } from 'shell/client/capturer';
@@ -36,6 +37,7 @@ export interface HubParts {
   errorReports: ErrorReports;
   storedData: StoredData;
   shutdown: Shutdown;
+  bundles: Pick<Bundles, 'getBundleNames'>;
   onStartupError(message: string): void;
   /** With the same arguments as now, unless others are given. */
   restart(argv?: string[]): void;
@@ -86,6 +88,7 @@ export class Hub {
       'measure-time': (message: string, time?: number) => log.measure(message, time),
       'register-in-crash-handler': ({ pid }: { pid: number }) => crashLog.register(pid),
       'unregister-in-crash-handler': ({ pid }: { pid: number }) => crashLog.unregister(pid),
+      getBundleNames: (names: string[]) => parts.bundles.getBundleNames(names),
       showErrorAlert: () => worker.send('showErrorAlert'),
       restartApp: (argv?: string[]) => parts.restart(argv),
       'open-external': async (url: string) => (await shell).openExternal(url),

@@ -1,7 +1,10 @@
 import { randomUUID } from 'node:crypto';
 import { accessSync, constants, mkdirSync, rmSync } from 'node:fs';
+import { release } from 'node:os';
 import { join } from 'node:path';
 import { runUpdateSteps } from 'app/updater';
+import { bundleUpdater } from 'app/updater/bundle-updater';
+import type { UpdateContext } from 'app/updater/context';
 import { banner, productName, publishManifest } from './build-info';
 import { showErrorBox } from './error-box';
 import { applicationFolder, clearSwitch, findFolders } from './folders';
@@ -46,11 +49,29 @@ for (const stream of [process.stdout, process.stderr]) stream.on('error', () => 
 const log = new Log(join(userData, 'app.log'));
 for (const line of banner(process.env.TARVO_VERSION ?? '')) log.info(line);
 
-await runUpdateSteps(() => new Studio({ folders, instance, log }).open());
+const context: UpdateContext = {
+  platform: process.platform,
+  arch: process.arch,
+  release: release(),
+  version: process.env.TARVO_VERSION ?? '',
+  argv: process.argv,
+  folders,
+  log,
+  exit: () => void log.flush().then(() => process.exit()),
+};
 
-// A run with its own data is a test, and leaves the user's desktop alone.
-if (!process.env.TARVO_CACHE_DIR) {
+const startApp = async () => {
+  const bundles = await bundleUpdater(context);
+  await new Studio({ folders, instance, log, bundles }).open();
+
+  // A run with its own data is a test, and leaves the user's desktop alone.
+  if (process.env.TARVO_CACHE_DIR) return;
   // A link opens the same build as this one, without the starter that chose it.
   const mode = `BUILD_MODE=${process.env.BUILD_MODE ?? 'development'}`;
   registerLinkHandler(['env', mode, process.execPath, process.argv[1]], log.error);
-}
+};
+
+// An update can take minutes, and who starts the studio again meanwhile waits for it.
+await instance.onSecondStart(() => false);
+// Not awaited: the parts that the updaters load may import from this module.
+void runUpdateSteps(context, startApp);

@@ -1,5 +1,6 @@
 import { mkdirSync, writeFileSync } from 'node:fs';
 import { join } from 'node:path';
+import { eventually } from 'test/helpers/eventually';
 import { makeFolder } from 'test/helpers/folder';
 import { expect, test } from 'vitest';
 import { takeSingleInstance } from './single-instance';
@@ -13,6 +14,10 @@ test('one instance a folder takes the command lines of the others, also after a 
   const first = await takeSingleInstance(folder, []);
   // The second start comes before the first one is ready for it.
   const early = takeSingleInstance(folder, ['early']);
+  // It waits for as long as the first one updates.
+  let refusals = 0;
+  await first!.onSecondStart(() => ++refusals < 0);
+  await eventually(() => expect(refusals).toBeGreaterThan(1));
   const received: string[][] = [];
   let isEnding = false;
   await first!.onSecondStart(argv => {

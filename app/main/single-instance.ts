@@ -10,7 +10,8 @@ import { sleep } from 'util/time';
 export interface SingleInstance {
   /**
    * From now on, including the starts that are waiting. The folder must exist. The listener answers
-   * whether it takes the start; of one that is about to end the next studio takes over.
+   * whether it takes the start; one that it doesn't take asks again, until a later listener does or
+   * this studio has ended.
    */
   onSecondStart(listener: (argv: string[]) => boolean): Promise<void>;
   /** Lets another studio start while this process still ends. */
@@ -45,8 +46,11 @@ async function takeLock(folder: string): Promise<SingleInstance | null> {
   if (!(await listen(lock, `\0tarvo-${name.digest('hex')}`))) return null;
 
   let starts: Server | undefined;
+  let listener: (argv: string[]) => boolean;
   return {
-    async onSecondStart(listener) {
+    async onSecondStart(newListener) {
+      listener = newListener;
+      if (starts) return;
       starts = createServer({ allowHalfOpen: true }, socket => {
         let message = '';
         socket.setEncoding('utf8');

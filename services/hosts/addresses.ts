@@ -10,6 +10,7 @@ import {
   hostNames,
   type IngestName,
   type SupportStorageName,
+  type UpdateSettingName,
 } from './table';
 
 function parseTable(text: string): Partial<HostTable> {
@@ -44,6 +45,8 @@ export const getIngestServer = (name: IngestName) => getEntry(name);
 export const getClientId = (name: ClientIdName) => getEntry(name);
 
 export const getSupportStorage = (name: SupportStorageName) => getEntry(name);
+
+export const getUpdateSetting = (name: UpdateSettingName) => getEntry(name);
 
 /** Only this machine is spoken to without encryption. */
 export const schemeOf = (host: string) => (isLoopback(host) ? 'http://' : 'https://');

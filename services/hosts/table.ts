@@ -114,6 +114,13 @@ const addresses = {
   crashReportPreviewUrl: '',
 };
 
+const updateSettings = {
+  /** Ed25519, as the Base64 of its DER form. Without it no update is asked for. */
+  updatePublicKey: '',
+  /** A computer with this update id is in every group of a staged rollout. */
+  rolloutOverrideCode: 'kivortaxe',
+};
+
 /** What a chat's page loads to show further emotes. They are others', and get no token. */
 const emoteScripts = {
   betterTtvScript: 'https://cdn.betterttv.net/betterttv.js',
@@ -130,6 +137,7 @@ export const defaultTable = {
   ...ingestServers,
   ...clientIds,
   ...supportStorage,
+  ...updateSettings,
 };
 
 export type HostName = keyof typeof hosts;
@@ -137,6 +145,7 @@ export type AddressName = keyof typeof addresses | keyof typeof emoteScripts;
 export type IngestName = keyof typeof ingestServers;
 export type ClientIdName = keyof typeof clientIds;
 export type SupportStorageName = keyof typeof supportStorage;
+export type UpdateSettingName = keyof typeof updateSettings;
 export type HostTable = typeof defaultTable;
 
 export const makerHostNames = Object.keys(makerHosts) as (keyof typeof makerHosts)[];

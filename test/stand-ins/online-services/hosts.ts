@@ -27,6 +27,8 @@ export const leadTo = (hostOf: (name: string) => string, ingestOf: (name: string
         ingestOf(name) + (ingestsWithSlash.includes(name) ? '/' : ''),
       ]),
       ...clientIdNames.map(name => [name, clientIdOf(name)]),
+      ['updatePublicKey', ''],
+      ['rolloutOverrideCode', ''],
       ['supportHost', hostOf('supportHost')],
       ...Object.entries(supportAccess),
       ['betterTtvScript', `http://${hostOf('twitchWeb')}/extensions/bttv.js`],

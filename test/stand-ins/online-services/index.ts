@@ -26,6 +26,7 @@ import { storeRoutes } from './maker/stores';
 import { Support } from './maker/support';
 import { Tallylines } from './maker/tallylines';
 import { themeRoutes } from './maker/themes';
+import { Updates } from './maker/updates';
 import { webSiteRoutes } from './maker/web-site';
 import { Widgets } from './maker/widgets';
 import { Facebook } from './platforms/facebook';
@@ -82,6 +83,7 @@ export async function startOnlineServices({ withIngests, onMistake }: Options = 
   const tallylines = new Tallylines(account, events);
   const feed = new Feed(account, events);
   const helperBuilds = new HelperBuilds();
+  const updates = new Updates();
   const gallery = new Gallery(account);
   const growth = new Growth(account);
   const support = new Support();
@@ -121,6 +123,7 @@ export async function startOnlineServices({ withIngests, onMistake }: Options = 
       ...remoteRelay.routes,
       ...tallylines.routes,
       ...feed.routes,
+      ...updates.routes,
       ...gallery.routes,
       ...growth.routes,
       ...support.routes,
@@ -170,6 +173,7 @@ export async function startOnlineServices({ withIngests, onMistake }: Options = 
     tallylines,
     feed,
     helperBuilds,
+    updates,
     gallery,
     growth,
     support,

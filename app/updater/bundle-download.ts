@@ -1,0 +1,108 @@
+import { setTimeout as pause } from 'node:timers/promises';
+import { getAddress } from 'services/hosts/addresses';
+import { ChecksumError, downloadChecked } from 'util/download';
+import { describeFailure } from 'util/requests';
+import { openManifest } from './bundle-manifest';
+import { type BundleSet, BundleStore, type FetchFile } from './bundle-store';
+import { limits, type UpdateContext } from './context';
+import { openUpdaterWindow, type UpdaterWindowHandle } from './open-window';
+import { fetchSigned, type SignedDocument } from './signed-document';
+
+const retries = 2;
+
+/** The set that is published now, else the one of the last start, else the installed one. */
+export async function findNewestSet(
+  context: UpdateContext,
+  installed: BundleSet,
+  bundlesFolder: string,
+): Promise<BundleSet> {
+  const { log, platform, version } = context;
+  const store = new BundleStore(bundlesFolder, installed, context);
+  const base = getAddress(
+    'productCdn',
+    `/${version}${platform === 'darwin' ? '-mac' : ''}/bundles/`,
+  );
+  const [published, cached] = await Promise.all([fetchManifest(context, base), store.readCached()]);
+
+  if (published) {
+    try {
+      await store.keepOnly(cached ? [published, cached] : [published]);
+      const fetchFile = downloaderOf(context, base, published);
+      const set = await withWindowIfSlow(context, store.assemble(published, fetchFile, cached));
+      if (!cached?.bytes.equals(published.bytes)) {
+        await store
+          .cache(published)
+          .then(() => store.keepOnly([published]))
+          .catch(error => log.info('Error caching the manifest', describeFailure(error)));
+      }
+      return set;
+    } catch (error) {
+      log.info('Failed to download 1 or more bundles', describeFailure(error));
+    }
+  }
+  if (cached) {
+    try {
+      return await store.assemble(cached, path => Promise.reject(new Error(`${path} is missing`)));
+    } catch (error) {
+      log.info('Failed to load cached bundles', describeFailure(error));
+    }
+  }
+  return installed;
+}
+
+async function fetchManifest({ argv, version, log }: UpdateContext, base: string) {
+  try {
+    const name = argv.includes('--bundle-qa') ? 'manifest-qa.json' : 'manifest.json';
+    const document = await fetchSigned(base + name);
+    openManifest(document, version);
+    return document;
+  } catch (error) {
+    if (error instanceof Response)
+      log.info('Bundle manifest not available, got status:', error.status);
+    else log.info('Bundle manifest fetch error', describeFailure(error));
+    return null;
+  }
+}
+
+function downloaderOf(
+  { version, log }: UpdateContext,
+  base: string,
+  document: SignedDocument,
+): FetchFile {
+  const { files } = openManifest(document, version);
+  return async (path, target, givenUp) => {
+    const address = base + path.split('/').map(encodeURIComponent).join('/');
+    for (let retriesLeft = retries; ; retriesLeft--) {
+      const timeout = AbortSignal.timeout(limits.file);
+      const signal = AbortSignal.any([givenUp, timeout]);
+      try {
+        await downloadChecked(address, target, files[path], { signal });
+        return log.info('Downloaded', address);
+      } catch (error) {
+        if (timeout.aborted) log.info('Operation timed out...');
+        if (!givenUp.aborted) log.info('Failed to download', address, describeFailure(error));
+        if (error instanceof ChecksumError) {
+          throw new Error(
+            `File failed to validate: expected ${error.expected}, got ${error.found}`,
+          );
+        }
+        if (signal.aborted || retriesLeft === 0) throw error;
+      }
+      log.info('Operation failed but will be retried in 3 seconds...');
+      await pause(limits.retryPause, undefined, { signal: givenUp });
+    }
+  };
+}
+
+async function withWindowIfSlow<Result>(context: UpdateContext, work: Promise<Result>) {
+  let window: UpdaterWindowHandle | undefined;
+  const timer = setTimeout(() => {
+    window = openUpdaterWindow(context, { alwaysOnTop: true });
+  }, limits.unseenDownload);
+  try {
+    return await work;
+  } finally {
+    clearTimeout(timer);
+    await window?.close();
+  }
+}

@@ -1,0 +1,30 @@
+import type { Log } from 'app/main/log';
+import type { StartRecord } from 'shell/client/ipc';
+
+/** The computer and the run, as the updaters see them. */
+export interface UpdateContext {
+  platform: NodeJS.Platform;
+  arch: string;
+  /** Of the kernel. */
+  release: string;
+  version: string;
+  /** The executable first. */
+  argv: string[];
+  folders: Pick<StartRecord['paths'], 'app' | 'userData' | 'executable' | 'temp'>;
+  log: Pick<Log, 'info' | 'write'>;
+  /** Ends the program at once. */
+  exit(): void;
+}
+
+export type StartApp = () => unknown;
+
+/** In milliseconds. */
+export const limits = {
+  /** For an answer that the first window waits for. */
+  check: 2000,
+  /** For one attempt at a file of the set. */
+  file: 60_000,
+  retryPause: 3000,
+  /** Downloads of the set that take longer show the updater window. */
+  unseenDownload: 10_000,
+};
