@@ -81,7 +81,7 @@ export class BundleStore {
     if (isDeepEqual(manifest.files, this.installed.manifest.files)) return this.installed;
 
     await mkdir(folder, { recursive: true });
-    await removeStrays(folder, manifest);
+    await removeStrays(folder, Object.keys(manifest.files));
     const sources = earlier ? [this.installed, this.setOf(earlier)] : [this.installed];
     // The others end before the failure is told: none may write while another set is looked at.
     const failure = new AbortController();
@@ -156,12 +156,12 @@ async function removeOthers(folder: string, kept: string[]) {
 }
 
 /** What the manifest doesn't name could be loaded unchecked. Links go too, and are never followed. */
-async function removeStrays(folder: string, manifest: BundleManifest, prefix = '') {
+async function removeStrays(folder: string, paths: string[], prefix = '') {
   for (const entry of await readdir(join(folder, prefix), { withFileTypes: true })) {
     const path = prefix + entry.name;
-    if (entry.isDirectory() && setFolders.includes(path.split('/')[0])) {
-      await removeStrays(folder, manifest, `${path}/`);
-    } else if (!entry.isFile() || !Object.hasOwn(manifest.files, path)) {
+    if (entry.isDirectory() && paths.some(listed => listed.startsWith(`${path}/`))) {
+      await removeStrays(folder, paths, `${path}/`);
+    } else if (!entry.isFile() || !paths.includes(path)) {
       await removeTree(join(folder, path));
     }
   }

@@ -5,6 +5,10 @@ import { makeFolder } from 'test/helpers/folder';
 import { startOnlineServices } from 'test/stand-ins/online-services';
 import { onTestFinished, vi } from 'vitest';
 import { limits, type UpdateContext } from './context';
+// The updaters load these when they need them, which here would count as a test's time.
+import './bootstrap';
+import './bundle-download';
+import './mac/Updater';
 
 export function writeFiles(folder: string, contents: Record<string, string>) {
   for (const [path, content] of Object.entries(contents)) {

@@ -4,8 +4,7 @@ import { join } from 'node:path';
 import semver from 'semver';
 import { getAddress, getUpdateSetting } from 'services/hosts/addresses';
 import { describeFailure } from 'util/requests';
-import { sendRequest } from 'util/send-request';
-import { limits } from './context';
+import { fetchInTime } from './check-request';
 
 /** What a release channel offers, and to whom. */
 export interface VersionInfo {
@@ -107,14 +106,11 @@ export class Rollout {
 
       this.log('Checking eligibility for user', userId);
       const address = getAddress('quillmarch', `/api/v5/tarvo/is-rollout-eligible/${userId}`);
-      const response = await sendRequest(address, { signal: AbortSignal.timeout(limits.check) });
-      if (!response.ok) {
-        return doubt('Got non 2xx response from rollout server, defaulting eligibility to true');
-      }
-      const reply = await response.json();
+      const reply = JSON.parse(String(await fetchInTime(address)));
       return reply?.success === true ? reply.isEligible : doubt(failed);
     } catch (error) {
-      return doubt(failed, describeFailure(error));
+      if (!(error instanceof Response)) return doubt(failed, describeFailure(error));
+      return doubt('Got non 2xx response from rollout server, defaulting eligibility to true');
     }
   }
 }

@@ -1,7 +1,6 @@
 import { createPublicKey, verify } from 'node:crypto';
 import { getUpdateSetting } from 'services/hosts/addresses';
-import { sendRequest } from 'util/send-request';
-import { limits } from './context';
+import { fetchInTime } from './check-request';
 
 /** A JSON file as it was published, and its Ed25519 signature. */
 export interface SignedDocument {
@@ -14,14 +13,7 @@ export const hasPublicKey = () => Boolean(getUpdateSetting('updatePublicKey'));
 
 /** A refused status rejects with the Response. */
 export async function fetchSigned(address: string): Promise<SignedDocument> {
-  const signal = AbortSignal.timeout(limits.check);
-  const answers = await Promise.allSettled(
-    [address, `${address}.sig`].map(async url => {
-      const response = await sendRequest(url, { signal });
-      if (response.status !== 200) throw response;
-      return Buffer.from(await response.arrayBuffer());
-    }),
-  );
+  const answers = await Promise.allSettled([address, `${address}.sig`].map(fetchInTime));
   const [bytes, signature] = answers.map(answer => {
     if (answer.status === 'rejected') throw answer.reason;
     return answer.value;

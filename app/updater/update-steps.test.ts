@@ -116,7 +116,7 @@ describe('on Windows', () => {
         online.updates.publishVersion('latest', { version: '2.0.0', rollout: {} }, '#!/nowhere\n'),
     ],
     [
-      'timeout',
+      'No answer came in time',
       ({ online }) => {
         limits.check = 200;
         online.fail(/./, 'nothing');
