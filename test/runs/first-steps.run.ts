@@ -45,13 +45,14 @@ test(
     // But for the question whether the login's page is there.
     online.fail(/^(?!HEAD)/, 'nothing');
     online.browser.answer = null;
-    const { studio, steps } = await start(online.environment);
+    const { studio, steps, ask } = await start(online.environment);
     await steps.shows('Welcome to Quillmarch!');
     await steps.press('Live Streaming');
     await steps.press('Continue');
     // A sign-up that nobody finishes.
     await steps.page.getByRole('button', { name: 'Quillmarch ID' }).click();
     await waitFor('the page of the sign-up', () => online.browser.opened.length);
+    await expect.poll(() => ask('UserService', 'state.authProcessState'), patiently).toBe('idle');
     await steps.press('Skip');
     await steps.shows('Set up your mic & webcam');
     await steps.press('Continue');
@@ -63,6 +64,11 @@ test(
 
     const next = await start({}, studio.folder);
     await Preview.find(next.studio);
+    await next.ask('OnboardingService', 'start()');
+    for (const name of ['Live Streaming', 'Continue', 'Skip']) await next.steps.press(name);
+    await next.steps.shows('Set up your mic & webcam');
+    await next.steps.press('Skip');
+    await next.steps.page.getByText('The themes could not be loaded').waitFor();
     await next.ask('OnboardingService', 'start({ isImport: true })');
     await next.steps.page.getByText('Twitch Studio was not found on this computer.').waitFor();
     expect(await next.steps.button('Start').isDisabled()).toBe(true);
