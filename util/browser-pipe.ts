@@ -12,6 +12,13 @@ type Parameters<M extends keyof Commands> = Commands[M]['paramsType'];
 /** The program itself: the distribution's start script adds flags of its own. */
 const programs = ['/usr/lib/chromium/chromium', '/usr/bin/chromium', '/usr/bin/google-chrome'];
 
+const unusedFeatures = [
+  ...['Translate', 'MediaRouter', 'OptimizationHints', 'DialMediaRouteProvider'],
+  'AutofillServerCommunication',
+  // The lists under an address bar: they are loaded ahead, in a process of their own.
+  ...['WebUIOmniboxPopup', 'WebUIOmniboxAimPopup'],
+];
+
 /** Quiet, without the maker's own services, and never slowed down in the background. */
 const commonFlags = [
   '--no-first-run',
@@ -28,7 +35,7 @@ const commonFlags = [
   '--disable-background-timer-throttling',
   '--disable-renderer-backgrounding',
   '--disable-backgrounding-occluded-windows',
-  '--disable-features=Translate,MediaRouter,OptimizationHints,DialMediaRouteProvider,AutofillServerCommunication',
+  `--disable-features=${unusedFeatures}`,
   '--autoplay-policy=no-user-gesture-required',
   '--password-store=basic',
   '--use-mock-keychain',

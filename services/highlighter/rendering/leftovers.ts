@@ -1,4 +1,5 @@
 import { readdir, readFile, rm } from 'node:fs/promises';
+import { pmap } from 'util/pmap';
 import { sleep } from 'util/time';
 import type { RenderingOrder } from './plan';
 
@@ -6,12 +7,10 @@ const patienceMs = 5000;
 
 /** One that has ended has no command any more. */
 async function findProcessesNaming(folder: string): Promise<number[]> {
-  const found: number[] = [];
-  for (const id of (await readdir('/proc')).map(Number).filter(Boolean)) {
-    const command = await readFile(`/proc/${id}/cmdline`).catch(() => null);
-    if (command?.includes(`${folder}/`)) found.push(id);
-  }
-  return found;
+  const ids = (await readdir('/proc')).map(Number).filter(Boolean);
+  const readCommand = (id: number) => readFile(`/proc/${id}/cmdline`).catch(() => null);
+  const commands = await pmap(ids, readCommand, { concurrency: 64 });
+  return ids.filter((_, index) => commands[index]?.includes(`${folder}/`));
 }
 
 function kill(id: number) {

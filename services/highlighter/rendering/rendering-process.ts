@@ -25,12 +25,21 @@ const endsWithinMs = 1000;
 /** From a file of the worker's bundle. */
 const bundledEntry = () => join(dirname(fileURLToPath(import.meta.url)), '../rendering/main.js');
 
+/**
+ * For the process and its ffmpeg commands. Left to itself, the C library gives the memory of each frame
+ * back to the system, and fetches it again page by page.
+ */
+const memorySettings = [`mmap_threshold=${2 ** 25}`, `trim_threshold=${2 ** 27}`, 'hugetlb=1']
+  .map(setting => `glibc.malloc.${setting}`)
+  .join(':');
+
 /** It outlives the worker by as long as it needs to clean up. */
 function startProcess() {
   const [program, ...args] = idleCommand;
   const entry = process.env.TARVO_RENDERING_ENTRY || bundledEntry();
   const child = spawn(program, [...args, process.execPath, entry], {
     stdio: ['ignore', 'pipe', 'pipe', 'ipc'],
+    env: { GLIBC_TUNABLES: memorySettings, ...process.env },
   });
   for (const stream of [child.stdout, child.stderr]) {
     stream?.on('data', text => console.log(`Rendering: ${`${text}`.trim()}`));

@@ -67,6 +67,7 @@ async function write(
     reportAtTimes();
   }
   reportProgress();
+  console.log('Out of sources, closing file');
   await writer.end();
 }
 

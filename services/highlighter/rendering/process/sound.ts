@@ -34,6 +34,7 @@ export class AudioSource {
       ...['-ss', this.startTrim.toFixed(6), '-i', asFile(this.sourcePath), '-map', '0:a:0'],
       ...['-af', `${inStep},${stereo},asetpts=N/SR/TB,${cutTo(this.samples)}`],
     ]).catch(error => {
+      console.error('Highlighter audio export error', `${error}`);
       throw new AudioReadError(this.sourcePath, error);
     });
   }
@@ -43,9 +44,10 @@ export class AudioSource {
   }
 }
 
-function failToMix(error: unknown): never {
+const failToMix = (message: string) => (error: unknown) => {
+  console.error(message, `${error}`);
   throw new AudioMixError('', error);
-}
+};
 
 interface JoinedClip {
   /** Null for a clip without sound. */
@@ -76,7 +78,7 @@ export class AudioCrossfader {
     await writeFlac(this.outputPath, [
       ...inputs.flatMap(path => ['-threads', 1, '-i', asFile(path)]),
       ...['-filter_complex', [...chains, ...joins].join(';'), '-map', `[joined${joins.length}]`],
-    ]).catch(failToMix);
+    ]).catch(failToMix('Highlighter audio crossfade error'));
   }
 
   cleanup() {
@@ -109,7 +111,7 @@ export class AudioMixer {
     await writeFlac(this.outputPath, [
       ...inputs.flatMap(({ path, loop }) => ['-stream_loop', loop ? -1 : 0, '-i', asFile(path)]),
       ...['-filter_complex', graph.join(''), '-map', '[mix]'],
-    ]).catch(failToMix);
+    ]).catch(failToMix('Highlighter audio mix error'));
   }
 
   cleanup() {

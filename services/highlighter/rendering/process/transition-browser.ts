@@ -40,7 +40,12 @@ export class TransitionBrowser {
     }));
     this.pipe = new BrowserPipe({
       profileFolder: join(workFolder, 'browser'),
-      flags: ['--headless=new', '--enable-unsafe-swiftshader', '--no-proxy-server', 'about:blank'],
+      flags: [
+        '--headless=new',
+        '--no-startup-window',
+        '--enable-unsafe-swiftshader',
+        '--no-proxy-server',
+      ],
       environment: {
         ...process.env,
         ...(workFolder.length <= longestTemporaryFolder && { TMPDIR: workFolder }),
