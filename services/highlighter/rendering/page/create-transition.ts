@@ -33,19 +33,34 @@ vec4 getToColor(vec2 uv) { return texture2D(to, _place(uv, _toR)); }
 ${glsl}
 void main() { gl_FragColor = transition(_uv); }`;
 
-/** Single values and vectors: none of the offered transitions has a matrix or a texture of its own. */
+type Dimension = 2 | 3 | 4;
+
+function dimensionOf(type: string, kind: 'Vector' | 'Matrix') {
+  if (/[234]$/.test(type)) return Number(type.at(-1)) as Dimension;
+  throw new Error(`${kind} dimension for type ${type} is outside valid range`);
+}
+
 function setUniform(
   gl: WebGLRenderingContext,
   location: WebGLUniformLocation | null,
   type: string,
   value: unknown,
 ) {
-  if (!/^(bool|int|float|[bi]?vec[234])$/.test(type)) {
-    throw new Error(`Unrecognized uniform type ${type}`);
+  const numbers = [value].flat().map(Number);
+  if (type === 'float') return gl.uniform1fv(location, numbers);
+  if (type === 'int' || type === 'bool') return gl.uniform1iv(location, numbers);
+  if (type.includes('mat')) {
+    return gl[`uniformMatrix${dimensionOf(type, 'Matrix')}fv`](location, false, numbers);
   }
-  const size = (Number(type.at(-1)) || 1) as 1 | 2 | 3 | 4;
-  const kind = /^[bi]/.test(type) ? 'i' : 'f';
-  gl[`uniform${size}${kind}v`](location, [value].flat().map(Number));
+  if (!type.includes('vec')) throw new Error(`Unrecognized uniform type ${type}`);
+  const size = dimensionOf(type, 'Vector');
+  if (!/^[biv]/.test(type)) throw new Error(`Unrecognized vector data type ${type}`);
+  gl[`uniform${size}${type.startsWith('v') ? 'f' : 'i'}v`](location, numbers);
+}
+
+function bindTexture(name: string, texture: Partial<Texture2D>, unit: number) {
+  if (texture.bind) return texture.bind(unit);
+  throw new Error(`uniform[${name}]: A gl-texture2d API-like object was expected`);
 }
 
 /** It draws the triangle of the current array buffer. */
@@ -82,8 +97,15 @@ export function createTransition(
       set('to', 'int', to.bind(1));
       set('_fromR', 'float', from.width / from.height);
       set('_toR', 'float', to.width / to.height);
+      let unit = 2;
       for (const [name, type] of Object.entries(shader.paramsTypes)) {
-        set(name, type, params[name] ?? shader.defaultParams[name]);
+        const value = params[name] ?? shader.defaultParams[name];
+        if (type !== 'sampler2D') set(name, type, value);
+        else if (value) set(name, 'int', bindTexture(name, value, unit++));
+        else
+          console.warn(
+            `uniform[${name}]: A texture MUST be defined for uniform sampler2D of a texture`,
+          );
       }
       gl.enableVertexAttribArray(position);
       gl.vertexAttribPointer(position, 2, gl.FLOAT, false, 0, 0);
