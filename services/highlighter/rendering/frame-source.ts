@@ -5,6 +5,9 @@ import type { ColourMatrix } from '../video-info';
 import { FrameReadError } from './errors';
 import { type ExportOptions, frameBytes } from './export-options';
 
+/** Seconds. Beyond them a sprite is made of key frames: decoding all of a recording takes minutes. */
+const longClip = 300;
+
 /** A picture of other proportions gets black bars. */
 function fitInto(width: number, height: number, colours: string, format: string) {
   const wide = `'clip(2*round(${height}*dar/2),2,${width})'`;
@@ -63,6 +66,7 @@ export class FrameSource {
     ];
     const { process, ended } = startFfmpeg(
       [
+        ...(this.duration > longClip ? ['-skip_frame', 'nokey'] : []),
         ...['-i', asFile(this.sourcePath), '-map', '0:V:0', '-vf', filters.join()],
         ...['-frames:v', 1, '-c:v', 'mjpeg', '-q:v', 5, '-f', 'image2pipe', '-'],
       ],

@@ -38,6 +38,17 @@ test('a sprite shows the whole clip, and belongs to one file as it is now', asyn
   expect(readdirSync(join(userData, 'highlighter'))).toHaveLength(3);
 });
 
+test('the sprite of a long recording needs only its key frames', async () => {
+  const picture = "color=red:s=64x36:r=1,drawbox=c=blue:t=fill:enable='gte(t,200)+mod(n,4)'";
+  const more = ['-g', '4', '-sc_threshold', '0'];
+  const long = await makeClip(join(makeFolder(), 'a.mp4'), { seconds: 400, picture, more });
+  const copy = join(makeFolder(), 'sprite.jpg');
+  copyFileSync(await spriteOf(long), copy);
+  const [at] = await readFrames(copy, 20, 2);
+  for (const x of [0, 0.45]) expect(distance(at(x, 0), [255, 0, 0])).toBeLessThan(12);
+  for (const x of [0.55, 0.99]) expect(distance(at(x, 0), [0, 0, 255])).toBeLessThan(12);
+});
+
 test('a file that is gone is marked, and one that is no film fails', async () => {
   const folder = makeFolder();
   const clip = new RenderingClip(await makeClip(join(folder, 'a.mp4'), { seconds: 1 }));
