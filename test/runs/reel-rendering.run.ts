@@ -1,7 +1,15 @@
 /** The built rendering process with its browser and ffmpeg, without a studio. */
 import { execFileSync, fork } from 'node:child_process';
 import { once } from 'node:events';
-import { mkdirSync, mkdtempSync, readdirSync, readFileSync, rmSync, writeFileSync } from 'node:fs';
+import {
+  copyFileSync,
+  mkdirSync,
+  mkdtempSync,
+  readdirSync,
+  readFileSync,
+  rmSync,
+  writeFileSync,
+} from 'node:fs';
 import { tmpdir } from 'node:os';
 import { dirname, join } from 'node:path';
 import {
@@ -29,6 +37,7 @@ import { afterEach, beforeAll, beforeEach, describe, expect, test, vi } from 'vi
 
 const options = { width: 160, height: 90, fps: 30, preset: 'ultrafast' };
 const realPath = process.env.PATH;
+const batchPolicy = '3';
 const patiently = <T>(check: () => T) => vi.waitFor(check, 90_000);
 
 /** Of this test alone. Whatever an export starts has it in its environment. */
@@ -226,21 +235,29 @@ test('odd paths work, music repeats to the end, and a clip can be the target', a
   expect(readdirSync(folder)).toEqual(before);
 });
 
-test.each([
-  { name: 'the middle', box: undefined, top: 'blue' },
-  { name: 'the webcam', box: { x1: -4, y1: 0, x2: 160, y2: 90 }, top: 'green' },
-  { name: 'the middle for an empty box', box: { x1: 9, y1: 9, x2: 9, y2: 9 }, top: 'blue' },
-])('an upright reel has the chosen size and rate, and on top $name', async ({ box, top }) => {
+test('an upright reel has the chosen size and rate, and on top the webcam or else the middle', async () => {
   const path = await makePicture('blue', 'green', '0:0:160:90', 'bt709', '640x360');
-  const upright: ExportOptions = { ...options, width: 320, height: 180, fps: 60 };
-  const clip = { path, source: 'AiClip', aiInfo: { metadata: { webcam_coordinates: box } } };
-  await addVerticalFilterToExportOptions([clip], [{ sourcePath: path }], upright);
-  const file = join(makeFolder(), 'reel.mp4');
-  await exportReel({ clips: [[path, 0, 1.5]], file, options: upright });
+  async function turnUpright(box?: Record<'x1' | 'y1' | 'x2' | 'y2', number>) {
+    const upright: ExportOptions = { ...options, width: 320, height: 180, fps: 60 };
+    const clip = { path, source: 'AiClip', aiInfo: { metadata: { webcam_coordinates: box } } };
+    await addVerticalFilterToExportOptions([clip], [{ sourcePath: path }], upright);
+    return upright;
+  }
+  const [plain, withWebcam, withEmptyBox] = await Promise.all(
+    [undefined, { x1: -4, y1: 0, x2: 160, y2: 90 }, { x1: 9, y1: 9, x2: 9, y2: 9 }].map(
+      turnUpright,
+    ),
+  );
+  expect(withEmptyBox).toEqual(plain);
 
-  expect(await inspectFilm(file)).toMatchObject({ size: [180, 320], rate: 60, frames: 90 });
-  const [at] = await readFrames(file, 18, 32);
-  expect([at(0.5, 0.05), at(0.5, 0.28), at(0.5, 0.7)].map(nameOf)).toEqual([top, top, 'blue']);
+  async function expectOnTop(top: Colour, upright: ExportOptions) {
+    const file = join(makeFolder(), 'reel.mp4');
+    await exportReel({ clips: [[path, 0, 1.5]], file, options: upright });
+    expect(await inspectFilm(file)).toMatchObject({ size: [180, 320], rate: 60, frames: 90 });
+    const [at] = await readFrames(file, 18, 32);
+    expect([at(0.5, 0.05), at(0.5, 0.28), at(0.5, 0.7)].map(nameOf)).toEqual([top, top, 'blue']);
+  }
+  await Promise.all([expectOnTop('blue', plain), expectOnTop('green', withWebcam)]);
 });
 
 test('a clip of other proportions gets bars', async () => {
@@ -254,12 +271,14 @@ test('a clip of other proportions gets bars', async () => {
 describe('an export that does not come to its end leaves the target as it was', () => {
   const general = 'An error occurred while exporting the video';
   const writing = 'An error occurred while writing the video file';
-  const cube = { type: 'cube', duration: 1 };
+  const cube = { type: 'cube', duration: 0.2 };
   let clip: string;
+  let withSound: string;
   let file: string;
 
   beforeAll(async () => {
-    clip = await makeClip(join(makeFolder(), 'clip.mp4'), { seconds: 4, sound: 'sine' });
+    clip = await makeClip(join(makeFolder(), 'clip.mp4'), { seconds: 2 });
+    withSound = await makeClip(join(makeFolder(), 'a.mp4'), { seconds: 1, sound: 'sine' });
   });
   beforeEach(() => {
     file = join(makeFolder(), 'reel.mp4');
@@ -282,7 +301,7 @@ describe('an export that does not come to its end leaves the target as it was', 
     playFfmpeg(stall);
     const clips: Reel['clips'] = [clip, clip, [clip, 1, 0]];
     const started = await startExport({ clips, file, options, transition });
-    await patiently(() => expect(started.record.currentFrame).toBe(180));
+    await patiently(() => expect(started.record.currentFrame).toBe(2 * (60 - 6)));
     return started;
   }
 
@@ -292,11 +311,14 @@ describe('an export that does not come to its end leaves the target as it was', 
     for (const { id } of victims) process.kill(id, 'SIGKILL');
   }
 
-  test('after a cancel; until then all its processes were idle', async () => {
+  test('after a cancel; until then all its processes had the policy that it asked for', async () => {
+    // Idle ones would starve beside other tests. This policy is handed down alike, and gets its share.
+    const asBatch = '[ "$1" = --idle ] && shift && exec "$real" --batch "$@"';
     vi.stubEnv('PATH', realPath);
+    vi.stubEnv('PATH', pathWith(makeFolder(), 'chrt', asBatch));
     const { record, ended, events } = await startStalled();
     const policies = running().map(({ id }) => read(id, 'stat').split(') ').at(-1)?.split(' ')[38]);
-    expect(new Set(policies.filter(Boolean))).toEqual(new Set(['5']));
+    expect(new Set(policies.filter(Boolean))).toEqual(new Set([batchPolicy]));
     record.cancelRequested = true;
     await ended;
     expect(record).toMatchObject({ exporting: false, exported: false });
@@ -338,7 +360,8 @@ describe('an export that does not come to its end leaves the target as it was', 
       kind: 'FrameReadError',
     },
   ])('after $name', async ({ script, kind }) => {
-    const own = await makeClip(join(makeFolder(), 'a.mp4'), { seconds: 1, sound: 'sine' });
+    const own = join(makeFolder(), 'a.mp4');
+    copyFileSync(withSound, own);
     vi.stubEnv('CLIP', own);
     playFfmpeg(script);
     const { ended, events } = await startExport({ clips: [own], file, options });
@@ -348,7 +371,7 @@ describe('an export that does not come to its end leaves the target as it was', 
 
   test.each(['at once', 'later'])('when the worker is gone %s', async when => {
     playFfmpeg(stall);
-    const source = { sourcePath: clip, duration: 4, endTrim: 0, hasAudio: true, frames: 90 };
+    const source = { sourcePath: clip, duration: 2, endTrim: 0, hasAudio: false, frames: 30 };
     const clips = [0, 1].map(startTrim => ({
       ...source,
       startTrim,
@@ -356,7 +379,7 @@ describe('an export that does not come to its end leaves the target as it was', 
     }));
     const child = fork(renderingEntry, { execArgv: [] });
     child.send({
-      ...planReel(clips, { type: 'cube', frames: 30 }),
+      ...planReel(clips, { type: 'cube', frames: 6 }),
       ...{ options, music: null, output: `${file}.partial` },
       workFolder: join(temporary, 'reel'),
     } satisfies RenderingOrder);

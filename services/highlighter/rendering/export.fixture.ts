@@ -1,4 +1,5 @@
 import { join } from 'node:path';
+import { probeClip } from '../video-info';
 import type { ExportOptions } from './export-options';
 import { RenderingClip } from './rendering-clip';
 import { type ExportPatch, startRendering } from './start-rendering';
@@ -18,10 +19,13 @@ export interface Reel {
 /** Starts an export as the service does. The record follows it, and takes a cancel. */
 export async function startExport(reel: Reel) {
   const { file, options, transition = { type: 'fade', duration: 1 }, music = '' } = reel;
+  const probes = new Map<string, ReturnType<typeof probeClip>>();
   const renderingClips = await Promise.all(
     reel.clips.map(async entry => {
       const [path, startTrim, endTrim] = typeof entry === 'string' ? [entry, 0, 0] : entry;
-      const clip = Object.assign(new RenderingClip(path), { startTrim, endTrim });
+      if (!probes.has(path)) probes.set(path, probeClip(path));
+      const clip = new RenderingClip(path);
+      Object.assign(clip, await probes.get(path), { startTrim, endTrim });
       await clip.reset(options);
       return clip;
     }),
