@@ -1,7 +1,8 @@
-import { mkdirSync, readdirSync, writeFileSync } from 'node:fs';
+import { existsSync, mkdirSync, readdirSync, writeFileSync } from 'node:fs';
 import { basename, dirname, join } from 'node:path';
+import { eventually } from 'test/helpers/eventually';
 import { makeFolder } from 'test/helpers/folder';
-import { beforeEach, expect, test, vi } from 'vitest';
+import { beforeEach, expect, onTestFinished, test, vi } from 'vitest';
 import { makeClip, pathWith, pathWithoutIdling, readFrames } from './clips.fixture';
 import { cutHighlightClips } from './cut-highlight-clips';
 import { extractDateTimeFromPath } from './file-helpers';
@@ -15,7 +16,7 @@ import {
 beforeEach(() => {
   vi.unstubAllEnvs();
   vi.stubEnv('PATH', pathWithoutIdling(makeFolder()));
-  for (const level of ['log', 'error'] as const) vi.spyOn(console, level).mockReturnValue();
+  for (const level of ['log', 'warn', 'error'] as const) vi.spyOn(console, level).mockReturnValue();
 });
 
 const highlight = (start_time: number, end_time: number) => ({
@@ -61,6 +62,34 @@ test('in a long folder the title gives way; other codecs become H.264; a failed 
   ]);
   expect(readdirSync(join(folder, `${'T'.repeat(45)}[...]-Clips-abcd`))).toEqual(names);
   expect(await getVideoCodec(clips[0].path)).toBe('h264');
+});
+
+test.each(['takes five minutes', 'is given up'])('a cut that %s leaves no file', async fate => {
+  const recording = await makeClip(join(makeFolder(), 'a.mp4'), { seconds: 2 });
+  const [begun, folder] = ['begun', 'Who  me -Clips-abcd'].map(name =>
+    join(dirname(recording), name),
+  );
+  const hanging = `case "$*" in *-000000-*) "$real" "$@"; touch '${begun}'; exec sleep 600;; esac`;
+  vi.stubEnv('PATH', pathWith(makeFolder(), 'ffmpeg', hanging));
+  vi.useFakeTimers({ toFake: ['setTimeout', 'clearTimeout'] });
+  onTestFinished(() => void vi.useRealTimers());
+  const end = new AbortController();
+  const cutting = cutHighlightClips(
+    recording,
+    [highlight(0, 1), highlight(1, 2)],
+    stream,
+    end.signal,
+  );
+  await eventually(() => expect(existsSync(begun)).toBe(true));
+
+  const others = fate === 'is given up' ? [] : ['Who  me -Clip-000001-000002.mp4'];
+  if (others.length > 0) vi.advanceTimersByTime(300_000);
+  else {
+    end.abort();
+    expect(readdirSync(folder)).toEqual([]);
+  }
+  expect((await cutting).map(({ path }) => basename(path))).toEqual(others);
+  expect(existsSync(folder) && readdirSync(folder)).toEqual(others.length > 0 && others);
 });
 
 test('without a folder there are no clips, and without a recording the cutting fails', async () => {

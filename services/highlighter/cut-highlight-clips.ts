@@ -1,4 +1,5 @@
-import { mkdir, rm } from 'node:fs/promises';
+import { rmSync } from 'node:fs';
+import { mkdir, rmdir } from 'node:fs/promises';
 import { dirname, join } from 'node:path';
 import { settlesWithin } from 'util/time';
 import { asFile, type FfmpegArguments, startFfmpeg } from './ffmpeg';
@@ -48,9 +49,23 @@ function clipPath(folder: string, title: string, { start_time, end_time }: Highl
   return join(folder, beginning(title, longestPath - folder.length - 1 - ending.length) + ending);
 }
 
-async function writeClip(path: string, args: FfmpegArguments) {
-  await rm(path, { force: true }).catch(error => console.warn(`Can't remove ${path}:`, error));
+function removeFile(path: string) {
+  try {
+    rmSync(path, { force: true });
+  } catch (error) {
+    console.warn(`Can't remove ${path}:`, error);
+  }
+}
+
+async function writeClip(path: string, args: FfmpegArguments, signal?: AbortSignal) {
+  removeFile(path);
   const { process, ended } = startFfmpeg([...args, '-y', asFile(path)]);
+  // Without a wait: the studio may be ending.
+  const giveUp = () => {
+    process.kill('SIGKILL');
+    removeFile(path);
+  };
+  signal?.addEventListener('abort', giveUp);
   try {
     if (await settlesWithin(cutLimitMs, ended)) return;
     console.warn(`FFMPEG process timed out for ${path}`);
@@ -58,19 +73,22 @@ async function writeClip(path: string, args: FfmpegArguments) {
     if (!(await settlesWithin(killAfterMs, ended))) process.kill('SIGKILL');
     await ended;
   } catch (error) {
-    await rm(path, { force: true });
+    removeFile(path);
     throw error;
+  } finally {
+    signal?.removeEventListener('abort', giveUp);
   }
 }
 
 /**
  * Cuts each highlight into a file of its own, in a folder beside the recording, and gives them in the
- * order of their starts. One that fails is left out.
+ * order of their starts. One that fails is left out, as are all that aren't whole at the signal.
  */
 export async function cutHighlightClips<Found extends Highlight>(
   recording: string,
   highlights: Found[],
   stream: { id: string; title?: string },
+  signal?: AbortSignal,
 ): Promise<CutClipResult<Found>[]> {
   const title = titleForFiles(stream.title);
   const folder = join(dirname(recording), `${title}-Clips-${withoutReserved(stream.id.slice(-4))}`);
@@ -101,6 +119,7 @@ export async function cutHighlightClips<Found extends Highlight>(
   const paths = new Set<string>();
   const results: CutClipResult<Found>[] = [];
   for (const highlight of highlights) {
+    if (signal?.aborted) break;
     const path = clipPath(folder, title, highlight);
     if (paths.has(path)) {
       console.log('File already exists');
@@ -111,20 +130,15 @@ export async function cutHighlightClips<Found extends Highlight>(
     const { start_time: startTime, end_time: endTime, inputs, score, metadata } = highlight;
     const from = toFrame(Math.max(0, startTime - contextSeconds));
     const to = Math.min(duration || Number.POSITIVE_INFINITY, endTime + contextSeconds);
+    const args = [
+      ...['-ss', Math.max(0, from - seekMargin).toFixed(6), '-to', to.toFixed(6)],
+      ...['-i', asFile(recording), '-c:v', codec === 'h264' ? 'copy' : 'libx264'],
+      ...['-c:a', 'aac', '-b:a', '192k', '-movflags', 'faststart'],
+    ];
     try {
-      await writeClip(path, [
-        ...[
-          '-ss',
-          Math.max(0, from - seekMargin).toFixed(6),
-          '-to',
-          to.toFixed(6),
-          '-i',
-          asFile(recording),
-        ],
-        ...['-c:v', codec === 'h264' ? 'copy' : 'libx264'],
-        ...['-c:a', 'aac', '-b:a', '192k', '-movflags', 'faststart'],
-      ]);
+      await writeClip(path, args, signal);
     } catch (error) {
+      if (signal?.aborted) break;
       console.error(`Error during FFMPEG execution for ${path}:`, error);
       continue;
     }
@@ -132,6 +146,8 @@ export async function cutHighlightClips<Found extends Highlight>(
     const trims = { startTrim: toFrame(startTime - from), endTrim: Math.max(0, to - endTime) };
     results.push({ path, aiClipInfo: { inputs, score, metadata }, startTime, endTime, ...trims });
   }
+  // Only an empty folder goes this way.
+  if (signal?.aborted) await rmdir(folder).catch(() => {});
   console.log(`export: ${Math.round(performance.now() - began)} ms`);
   return results;
 }

@@ -1,4 +1,4 @@
-import { existsSync, readdirSync, readFileSync } from 'node:fs';
+import { existsSync, mkdirSync, readdirSync, readFileSync, writeFileSync } from 'node:fs';
 import { dirname, join } from 'node:path';
 import { eventually } from 'test/helpers/eventually';
 import { makeFolder } from 'test/helpers/folder';
@@ -139,13 +139,16 @@ test('a cancel during the first pause starts no detector', async () => {
 });
 
 test('a stream that is deleted while its clips are cut leaves neither record nor files', async () => {
-  const { highlighter, state } = await start('say("highlights", [{ start_time: 1, end_time: 2 }])');
+  const { highlighter, state } = await start(
+    'say("highlights", [1, 2].map(start_time => ({ start_time, end_time: 3 })))',
+  );
   const recording = await makeRecording();
   const cut = join(makeFolder(), 'cut');
-  vi.stubEnv('PATH', pathWith(dirname(cut), 'ffmpeg', `touch '${cut}'`));
+  const hanging = `case "$*" in *-000002-*) touch '${cut}'; exec sleep 600;; esac`;
+  vi.stubEnv('PATH', pathWith(dirname(cut), 'ffmpeg', hanging));
   await highlighter.detectAndClipAiHighlights(recording, information);
-  highlighter.removeStream(information.id);
   await eventually(() => expect(existsSync(cut)).toBe(true));
+  highlighter.removeStream(information.id);
   await eventually(() => expect(readdirSync(dirname(recording))).toHaveLength(1));
   expect([state.clips, state.highlightedStreamsDictionary]).toEqual([{}, {}]);
 });
@@ -217,4 +220,26 @@ test('an uninstallation during the download leaves nothing', async () => {
     '',
     [],
   ]);
+});
+
+test("the detector's developers get its staging build, or run its sources", async () => {
+  const { highlighter, finished } = await start();
+  const { Utils } = await import('services/utils');
+  const environment = vi.spyOn(Utils, 'getHighlighterEnvironment').mockReturnValue('staging');
+  const address = highlighter.aiHighlighterUpdater?.getManifestUrl();
+  expect(address).toMatch(/\/staging\/manifest_linux_x86_64\.json\?t=\d{10}$/);
+
+  environment.mockReturnValue('local');
+  const folder = makeFolder();
+  const checkout = join(folder, 'highlighter-api');
+  mkdirSync(checkout);
+  const runner = `#!/bin/sh\necho "$*" > called\necho '>>>>{"type":"highlights","json":[]}<<<<'`;
+  writeFileSync(join(folder, 'uv'), runner, { mode: 0o755 });
+  vi.stubEnv('PATH', `${folder}:${process.env.PATH}`);
+  vi.spyOn(process, 'cwd').mockReturnValue(join(folder, 'studio'));
+  await highlighter.detectAndClipAiHighlights(await makeRecording(), information);
+  await finished();
+  expect(readFileSync(join(checkout, 'called'), 'utf8')).toMatch(
+    /\.mp4 --ffmpeg_path ffmpeg --loglevel debug --user_id \S+ --game fortnite$/m,
+  );
 });

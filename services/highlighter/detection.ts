@@ -29,6 +29,8 @@ const delayedStart = 5000;
 interface Run {
   stream: HighlightedStream;
   canceller: AbortController;
+  /** Ends the cutting too, which the user's cancel doesn't. */
+  abandoner: AbortController;
 }
 
 const createStream = (path: string, { id, title, game }: StreamInformation): HighlightedStream => ({
@@ -60,7 +62,11 @@ export class Detection extends HighlighterPart {
       return console.info('HighlighterService: Not enabled');
     }
     const hasDetector = await this.installation.prepare(information.id);
-    const run: Run = { stream: createStream(path, information), canceller: new AbortController() };
+    const run: Run = {
+      stream: createStream(path, information),
+      canceller: new AbortController(),
+      abandoner: new AbortController(),
+    };
     const { id: streamId, game } = run.stream;
     this.abandon(streamId);
     this.runs.set(streamId, run);
@@ -116,6 +122,7 @@ export class Detection extends HighlighterPart {
   /** For a stream that goes: nothing more is written or added for it. */
   abandon(streamId: string) {
     this.cancel(streamId);
+    this.runs.get(streamId)?.abandoner.abort();
     this.runs.delete(streamId);
   }
 
@@ -146,7 +153,7 @@ export class Detection extends HighlighterPart {
   private async cut(run: Run, highlights: AiHighlight[]) {
     const { stream } = run;
     try {
-      const clips = await cutHighlightClips(stream.path, highlights, stream);
+      const clips = await cutHighlightClips(stream.path, highlights, stream, run.abandoner.signal);
       if (this.end(run, { type: EAiDetectionState.FINISHED }, { highlights })) {
         return void this.highlighter.addAiClips(clips, stream);
       }

@@ -81,7 +81,7 @@ export class HighlighterService extends PersistentStatefulService<HighlighterSta
     this.hooks.start();
   }
 
-  /** Ends the detectors, for the end of the studio. */
+  /** Ends the detectors and the cutting, for the end of the studio. */
   shutdown() {
     this.detection.abandonAll();
   }

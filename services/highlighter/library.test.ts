@@ -3,10 +3,15 @@ import { basename, dirname, join } from 'node:path';
 import type { OutputSettingsService } from 'services/settings/output';
 import { eventually } from 'test/helpers/eventually';
 import { makeFolder } from 'test/helpers/folder';
-import { expect, test } from 'vitest';
+import { expect, test, vi } from 'vitest';
 import { makeClip } from './clips.fixture';
 import { makeFiles, startHighlighter, storageKey, streamOf } from './highlighter.fixture';
 import { EAiDetectionState, EUploadPlatform } from './models';
+
+vi.mock(import('node:fs/promises'), async original => {
+  const files = await original();
+  return { ...files, unlink: vi.fn(files.unlink) };
+});
 
 const asNew = (...paths: string[]) => paths.map(path => ({ path }));
 
@@ -93,6 +98,16 @@ test('the folder of the recordings outlasts its last replay', async () => {
   highlighter.addClips(asNew(path), undefined, 'ReplayBuffer');
   await highlighter.removeClip(path);
   expect(readdirSync(recording.path)).toEqual([]);
+});
+
+test('a file that is in use stays, and the user is told', async () => {
+  const { highlighter, state, boxes, navigate } = await startHighlighter();
+  const [path] = makeFiles('a.mp4');
+  highlighter.addClips(asNew(path), undefined, 'Manual');
+  vi.mocked((await import('node:fs/promises')).unlink).mockRejectedValueOnce({ code: 'EBUSY' });
+  void highlighter.removeClip(path);
+  await eventually(() => expect(boxes.state.boxes).toMatchObject([{ title: 'Deletion info' }]));
+  expect([state.clips, navigate.mock.calls]).toEqual([{}, []]);
 });
 
 test('loading goes on past files that are damaged, gone or of another type', async () => {

@@ -122,3 +122,15 @@ test('a second upload is refused, and neither that nor its cancel disturbs the f
   expect(await first.complete).toEqual({ id: 'share-1' });
   expect(online.requestsTo(deletion)).toEqual([]);
 });
+
+test('after a logout no further part leaves', async () => {
+  const { storage, site, online, user } = await start();
+  site.countParts = () => 2;
+  const { arrived, release } = online.hold(chunks);
+  const { complete } = await storage.uploadFile(makeVideo(6 * mebibyte).path);
+  await arrived;
+  user.dropRecord();
+  release();
+  await expect(complete).rejects.toBe('The upload was canceled');
+  expect([online.requestsTo(chunks).length, storage.uploading]).toEqual([1, false]);
+});
