@@ -17,6 +17,8 @@ export class Engine {
   constructor(environment: NodeJS.ProcessEnv = {}) {
     this.process = fork(join(root, 'dist/engine/main.js'), {
       serialization: 'json',
+      // As in the studio: the system shares the processors out by sessions first, then by priority.
+      detached: true,
       env: { ...process.env, ...environment },
     });
     this.process.on('message', (report: Report) => {
