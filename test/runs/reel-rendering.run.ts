@@ -33,14 +33,14 @@ import { type ShaderType, shaderTypes } from 'services/highlighter/rendering/tra
 import { addVerticalFilterToExportOptions } from 'services/highlighter/rendering/vertical-export';
 import { inspectFilm } from 'test/helpers/film';
 import { makeFolder } from 'test/helpers/folder';
-import { afterEach, beforeAll, beforeEach, describe, expect, test, vi } from 'vitest';
+import { afterAll, afterEach, beforeAll, beforeEach, describe, expect, test, vi } from 'vitest';
 
 const options = { width: 160, height: 90, fps: 30, preset: 'ultrafast' };
 const realPath = process.env.PATH;
 const batchPolicy = '3';
 const patiently = <T>(check: () => T) => vi.waitFor(check, 90_000);
 
-/** Of this test alone. Whatever an export starts has it in its environment. */
+/** Of the tests that run now. Whatever an export starts has it in its environment. */
 let temporary: string;
 
 const read = (id: number, file: string) => {
@@ -58,21 +58,21 @@ const running = () =>
     .filter(id => id && (read(id, 'environ') + read(id, 'cmdline')).includes(temporary))
     .map(id => ({ id, command: read(id, 'cmdline').replaceAll('\0', ' ') }));
 
-beforeEach(() => {
+function prepare() {
   vi.unstubAllEnvs();
   temporary = mkdtempSync(join(tmpdir(), 'reels-'));
   vi.stubEnv('TMPDIR', temporary);
   vi.stubEnv('TARVO_RENDERING_ENTRY', renderingEntry);
   vi.stubEnv('PATH', pathWithoutIdling(makeFolder()));
   vi.spyOn(console, 'log').mockReturnValue();
-});
+}
 
-afterEach(async () => {
+async function expectNoLeftovers() {
   await patiently(() => expect(running()).toEqual([]));
   const left = readdirSync(temporary);
   rmSync(temporary, { recursive: true });
   expect(left).toEqual([]);
-});
+}
 
 const colours = {
   red: [200, 30, 30],
@@ -94,55 +94,6 @@ function makePicture(ground: Colour, box: Colour, place: string, matrix: string,
   const more = ['-colorspace', matrix, '-crf', '8'];
   return makeClip(join(makeFolder(), 'clip.mp4'), { seconds: 3, picture, more });
 }
-
-test('each of the ten transitions is drawn the right way up, in the colours of its clips', async () => {
-  const lowerHalf = '0:ih/2:iw:ih/2';
-  const paths = await Promise.all([
-    makePicture('red', 'blue', lowerHalf, 'bt709'),
-    makePicture('green', 'yellow', lowerHalf, 'smpte170m'),
-  ]);
-  const halves = [
-    ['red', 'blue'],
-    ['green', 'yellow'],
-  ];
-  const overlap = 20;
-  const clips = [...shaderTypes, 'None'].map((transition, index) => ({
-    ...{ sourcePath: paths[index % 2], duration: 3, startTrim: 0, endTrim: 0, hasAudio: false },
-    ...{ colourMatrix: 'auto' as const, transition },
-    ...(transition === 'None' ? { frames: 90, overlap: 0 } : { frames: 2 * overlap, overlap }),
-  }));
-  const target = join(makeFolder(), 'reel.mp4');
-  await renderInProcess({
-    ...{ clips, totalFrames: 290, options, music: null, target },
-    ...{ isCancelled: () => false, onProgress() {}, onSoundDone() {} },
-  });
-
-  const frames = await readFrames(target, 160, 90);
-  const during = (type: ShaderType, progress: number) =>
-    frames[overlap * (shaderTypes.indexOf(type) + 1 + progress)];
-  const grid = Array.from({ length: 100 }, (_, at) => [(at % 10) / 10, Math.floor(at / 10) / 10]);
-  for (const [index, type] of shaderTypes.entries()) {
-    const ends = [0, 0.95].map(progress => [0.2, 0.8].map(y => during(type, progress)(0.4, y)));
-    expect.soft(ends[0].map(nameOf), type).toEqual(halves[index % 2]);
-    const coming = halves[(index + 1) % 2].map(name => colours[name as Colour]);
-    for (const half of [0, 1])
-      expect.soft(distance(ends[1][half], coming[half]), type).toBeLessThan(25);
-    const isNeither = (progress: number) =>
-      [0, 1].every(end =>
-        grid.some(([x, y]) => distance(during(type, progress)(x, y), during(type, end)(x, y)) > 30),
-      );
-    expect.soft([0.25, 0.75].some(isNeither), type).toBe(true);
-  }
-  // What the shaders themselves take for down and sideways.
-  const melting = during('DoomScreenTransition', 0.1);
-  expect([0.05, 0.5, 0.95].map(y => nameOf(melting(0.5, y)))).toEqual(['red', 'green', 'yellow']);
-  const sliding = during('Directional', 0.5);
-  expect([0.25, 0.75].map(x => nameOf(sliding(x, 0.2)))).toEqual(['green', 'red']);
-
-  const show = ['-show_entries', 'stream=color_range,color_space,color_transfer,color_primaries'];
-  const tags = execFileSync('ffprobe', ['-v', 'error', ...show, '-of', 'csv=p=0', target]);
-  expect(`${tags}`).toContain('tv,bt709,bt709,bt709');
-});
 
 async function readChannel(path: string, channel: number) {
   const bytes = await ffmpeg(
@@ -169,103 +120,167 @@ function onsets(values: ArrayLike<number>, rate: number, threshold: number) {
   return found;
 }
 
-test('picture and sound stay together through 30 clips of mixed rates, in stereo', async () => {
-  const beep = '0.5*sin(2*PI*1000*t)*between(t,1,1.1)';
-  const sources = await Promise.all(
-    [
-      { name: 'mono.mp4', rate: '24', sound: `aevalsrc='${beep}':s=44100` },
-      { name: 'left.mkv', rate: '30000/1001', sound: `aevalsrc='${beep}|0':s=48000` },
-      { name: 'silent.mov', rate: '25' },
-      { name: 'ends early.mp4', rate: '60', sound: `aevalsrc='${beep}|0':s=32000:d=1.2` },
-      {
-        name: 'begins late.mkv',
-        rate: '50',
-        sound: `aevalsrc='${beep}|0'`,
-        more: ['-af', 'atrim=start=0.7'],
-      },
-    ].map(({ name, rate, ...rest }) => {
-      const picture = `color=gray:s=64x36:r=${rate},drawbox=c=white:t=fill:enable='between(t,0.999,1.1)'`;
-      return makeClip(join(makeFolder(), name), { seconds: 2, picture, ...rest });
-    }),
-  );
-  const clips: Reel['clips'] = Array.from({ length: 30 }, (_, index) => [
-    sources[index % 5],
-    0.3 + index * 0.0071,
-    0.316,
-  ]);
-  // Shorter than two transitions, and without any frame; then something to fade out.
-  clips.splice(7, 0, [sources[0], 0, 1.9], [sources[1], 1.5, 0.4], [sources[1], 1.5, 1.5]);
-  clips.push([sources[2], 1.2, 0], [sources[2], 1.2, 0], [sources[2], 1.2, 0]);
-  const file = join(makeFolder(), 'reel.mp4');
-  const transition = { type: 'fade', duration: 0.25 };
-  const { totalFrames = 0, currentFrame } = await exportReel({ clips, file, options, transition });
+// Each of them mostly waits for one program after another.
+describe.concurrent('a whole export', { timeout: 300_000 }, () => {
+  beforeAll(prepare);
+  afterAll(expectNoLeftovers);
 
-  const brightness = (await readFrames(file, 2, 2)).map(at => at(0, 0)[0]);
-  const [left, right] = await Promise.all([0, 1].map(channel => readChannel(file, channel)));
-  expect([brightness.length, currentFrame]).toEqual([totalFrames, totalFrames]);
-  expect(Math.abs(left.length / 1600 - totalFrames)).toBeLessThan(1);
-  expect([-38, -21, -5].map(frame => Math.round(brightness.at(frame)! / 64))).toEqual([2, 1, 0]);
+  test('each of the ten transitions is drawn the right way up, in the colours of its clips', async ({
+    expect,
+  }) => {
+    const lowerHalf = '0:ih/2:iw:ih/2';
+    const paths = await Promise.all([
+      makePicture('red', 'blue', lowerHalf, 'bt709'),
+      makePicture('green', 'yellow', lowerHalf, 'smpte170m'),
+    ]);
+    const halves = [
+      ['red', 'blue'],
+      ['green', 'yellow'],
+    ];
+    const overlap = 20;
+    const clips = [...shaderTypes, 'None'].map((transition, index) => ({
+      ...{ sourcePath: paths[index % 2], duration: 3, startTrim: 0, endTrim: 0, hasAudio: false },
+      ...{ colourMatrix: 'auto' as const, transition },
+      ...(transition === 'None' ? { frames: 90, overlap: 0 } : { frames: 2 * overlap, overlap }),
+    }));
+    const target = join(makeFolder(), 'reel.mp4');
+    await renderInProcess({
+      ...{ clips, totalFrames: 290, options, music: null, target },
+      ...{ isCancelled: () => false, onProgress() {}, onSoundDone() {} },
+    });
 
-  const flashes = onsets(brightness, 30, 200);
-  expect(flashes).toHaveLength(30);
-  const withSound = flashes.filter((_, index) => index % 5 !== 2);
-  const beeps = onsets(left, 48_000, 0.1);
-  expect(beeps).toHaveLength(24);
-  const apart = beeps.map((second, index) => Math.abs(second - withSound[index]));
-  expect(Math.max(...apart)).toBeLessThan(1 / 30);
-  expect(onsets(right, 48_000, 0.1)).toHaveLength(6);
-});
+    const frames = await readFrames(target, 160, 90);
+    const during = (type: ShaderType, progress: number) =>
+      frames[overlap * (shaderTypes.indexOf(type) + 1 + progress)];
+    const grid = Array.from({ length: 100 }, (_, at) => [(at % 10) / 10, Math.floor(at / 10) / 10]);
+    for (const [index, type] of shaderTypes.entries()) {
+      const ends = [0, 0.95].map(progress => [0.2, 0.8].map(y => during(type, progress)(0.4, y)));
+      expect.soft(ends[0].map(nameOf), type).toEqual(halves[index % 2]);
+      const coming = halves[(index + 1) % 2].map(name => colours[name as Colour]);
+      for (const half of [0, 1])
+        expect.soft(distance(ends[1][half], coming[half]), type).toBeLessThan(25);
+      const isNeither = (progress: number) =>
+        [0, 1].every(end =>
+          grid.some(
+            ([x, y]) => distance(during(type, progress)(x, y), during(type, end)(x, y)) > 30,
+          ),
+        );
+      expect.soft([0.25, 0.75].some(isNeither), type).toBe(true);
+    }
+    // What the shaders themselves take for down and sideways.
+    const melting = during('DoomScreenTransition', 0.1);
+    expect([0.05, 0.5, 0.95].map(y => nameOf(melting(0.5, y)))).toEqual(['red', 'green', 'yellow']);
+    const sliding = during('Directional', 0.5);
+    expect([0.25, 0.75].map(x => nameOf(sliding(x, 0.2)))).toEqual(['green', 'red']);
 
-test('odd paths work, music repeats to the end, and a clip can be the target', async () => {
-  const folder = join(makeFolder(), `-a b#%d?'"[ж]:日本`);
-  mkdirSync(folder);
-  const clip = await makeClip(join(folder, `%03d 'x'.mp4`), { seconds: 2, sound: 'anullsrc' });
-  const music = join(folder, 'música?.wav');
-  await ffmpeg('-f', 'lavfi', '-i', "aevalsrc='sin(3000*t)*lt(t,0.1)':d=0.5", `file:${music}`);
-  writeFileSync(join(folder, `%03d 'x'-audio.flac`), 'mine');
-  const before = readdirSync(folder);
+    const show = ['-show_entries', 'stream=color_range,color_space,color_transfer,color_primaries'];
+    const tags = execFileSync('ffprobe', ['-v', 'error', ...show, '-of', 'csv=p=0', target]);
+    expect(`${tags}`).toContain('tv,bt709,bt709,bt709');
+  });
 
-  const transition = { type: 'None', duration: 0 };
-  await exportReel({ clips: [clip, clip], file: clip, options, transition, music });
-  expect(await inspectFilm(clip)).toMatchObject({ codecs: ['h264', 'aac'], frames: 120 });
-  const beats = onsets(await readChannel(clip, 0), 48_000, 0.02);
-  expect(beats.map(second => Math.round(second * 10) / 10)).toEqual([
-    0, 0.5, 1, 1.5, 2, 2.5, 3, 3.5,
-  ]);
-  expect(readdirSync(folder)).toEqual(before);
-});
-
-test('an upright reel has the chosen size and rate, and on top the webcam or else the middle', async () => {
-  const path = await makePicture('blue', 'green', '0:0:160:90', 'bt709', '640x360');
-  async function turnUpright(box?: Record<'x1' | 'y1' | 'x2' | 'y2', number>) {
-    const upright: ExportOptions = { ...options, width: 320, height: 180, fps: 60 };
-    const clip = { path, source: 'AiClip', aiInfo: { metadata: { webcam_coordinates: box } } };
-    await addVerticalFilterToExportOptions([clip], [{ sourcePath: path }], upright);
-    return upright;
-  }
-  const [plain, withWebcam, withEmptyBox] = await Promise.all(
-    [undefined, { x1: -4, y1: 0, x2: 160, y2: 90 }, { x1: 9, y1: 9, x2: 9, y2: 9 }].map(
-      turnUpright,
-    ),
-  );
-  expect(withEmptyBox).toEqual(plain);
-
-  async function expectOnTop(top: Colour, upright: ExportOptions) {
+  test('picture and sound stay together through 30 clips of mixed rates, in stereo', async () => {
+    const beep = '0.5*sin(2*PI*1000*t)*between(t,1,1.1)';
+    const sources = await Promise.all(
+      [
+        { name: 'mono.mp4', rate: '24', sound: `aevalsrc='${beep}':s=44100` },
+        { name: 'left.mkv', rate: '30000/1001', sound: `aevalsrc='${beep}|0':s=48000` },
+        { name: 'silent.mov', rate: '25' },
+        { name: 'ends early.mp4', rate: '60', sound: `aevalsrc='${beep}|0':s=32000:d=1.2` },
+        {
+          name: 'begins late.mkv',
+          rate: '50',
+          sound: `aevalsrc='${beep}|0'`,
+          more: ['-af', 'atrim=start=0.7'],
+        },
+      ].map(({ name, rate, ...rest }) => {
+        const picture = `color=gray:s=64x36:r=${rate},drawbox=c=white:t=fill:enable='between(t,0.999,1.1)'`;
+        return makeClip(join(makeFolder(), name), { seconds: 2, picture, ...rest });
+      }),
+    );
+    const clips: Reel['clips'] = Array.from({ length: 30 }, (_, index) => [
+      sources[index % 5],
+      0.3 + index * 0.0071,
+      0.316,
+    ]);
+    // Shorter than two transitions, and without any frame; then something to fade out.
+    clips.splice(7, 0, [sources[0], 0, 1.9], [sources[1], 1.5, 0.4], [sources[1], 1.5, 1.5]);
+    clips.push([sources[2], 1.2, 0], [sources[2], 1.2, 0], [sources[2], 1.2, 0]);
     const file = join(makeFolder(), 'reel.mp4');
-    await exportReel({ clips: [[path, 0, 1.5]], file, options: upright });
-    expect(await inspectFilm(file)).toMatchObject({ size: [180, 320], rate: 60, frames: 90 });
-    const [at] = await readFrames(file, 18, 32);
-    expect([at(0.5, 0.05), at(0.5, 0.28), at(0.5, 0.7)].map(nameOf)).toEqual([top, top, 'blue']);
-  }
-  await Promise.all([expectOnTop('blue', plain), expectOnTop('green', withWebcam)]);
-});
+    const transition = { type: 'fade', duration: 0.25 };
+    const { totalFrames = 0, currentFrame } = await exportReel({
+      clips,
+      file,
+      options,
+      transition,
+    });
 
-test('a clip of other proportions gets bars', async () => {
-  const clips = [await makePicture('blue', 'green', '0:0:iw:ih/2', 'bt709', '90x160')];
-  const file = join(makeFolder(), 'reel.mp4');
-  await exportReel({ clips, file, options });
-  const [at] = await readFrames(file, 32, 18);
-  expect([0.1, 0.5, 0.9].map(x => nameOf(at(x, 0.2)))).toEqual(['black', 'green', 'black']);
+    const brightness = (await readFrames(file, 2, 2)).map(at => at(0, 0)[0]);
+    const [left, right] = await Promise.all([0, 1].map(channel => readChannel(file, channel)));
+    expect([brightness.length, currentFrame]).toEqual([totalFrames, totalFrames]);
+    expect(Math.abs(left.length / 1600 - totalFrames)).toBeLessThan(1);
+    expect([-38, -21, -5].map(frame => Math.round(brightness.at(frame)! / 64))).toEqual([2, 1, 0]);
+
+    const flashes = onsets(brightness, 30, 200);
+    expect(flashes).toHaveLength(30);
+    const withSound = flashes.filter((_, index) => index % 5 !== 2);
+    const beeps = onsets(left, 48_000, 0.1);
+    expect(beeps).toHaveLength(24);
+    const apart = beeps.map((second, index) => Math.abs(second - withSound[index]));
+    expect(Math.max(...apart)).toBeLessThan(1 / 30);
+    expect(onsets(right, 48_000, 0.1)).toHaveLength(6);
+  });
+
+  test('odd paths work, music repeats to the end, and a clip can be the target', async () => {
+    const folder = join(makeFolder(), `-a b#%d?'"[ж]:日本`);
+    mkdirSync(folder);
+    const clip = await makeClip(join(folder, `%03d 'x'.mp4`), { seconds: 2, sound: 'anullsrc' });
+    const music = join(folder, 'música?.wav');
+    await ffmpeg('-f', 'lavfi', '-i', "aevalsrc='sin(3000*t)*lt(t,0.1)':d=0.5", `file:${music}`);
+    writeFileSync(join(folder, `%03d 'x'-audio.flac`), 'mine');
+    const before = readdirSync(folder);
+
+    const transition = { type: 'None', duration: 0 };
+    await exportReel({ clips: [clip, clip], file: clip, options, transition, music });
+    expect(await inspectFilm(clip)).toMatchObject({ codecs: ['h264', 'aac'], frames: 120 });
+    const beats = onsets(await readChannel(clip, 0), 48_000, 0.02);
+    expect(beats.map(second => Math.round(second * 10) / 10)).toEqual([
+      0, 0.5, 1, 1.5, 2, 2.5, 3, 3.5,
+    ]);
+    expect(readdirSync(folder)).toEqual(before);
+  });
+
+  test('an upright reel has the chosen size and rate, and on top the webcam or else the middle', async () => {
+    const path = await makePicture('blue', 'green', '0:0:160:90', 'bt709', '640x360');
+    async function turnUpright(box?: Record<'x1' | 'y1' | 'x2' | 'y2', number>) {
+      const upright: ExportOptions = { ...options, width: 320, height: 180, fps: 60 };
+      const clip = { path, source: 'AiClip', aiInfo: { metadata: { webcam_coordinates: box } } };
+      await addVerticalFilterToExportOptions([clip], [{ sourcePath: path }], upright);
+      return upright;
+    }
+    const [plain, withWebcam, withEmptyBox] = await Promise.all(
+      [undefined, { x1: -4, y1: 0, x2: 160, y2: 90 }, { x1: 9, y1: 9, x2: 9, y2: 9 }].map(
+        turnUpright,
+      ),
+    );
+    expect(withEmptyBox).toEqual(plain);
+
+    async function expectOnTop(top: Colour, upright: ExportOptions) {
+      const file = join(makeFolder(), 'reel.mp4');
+      await exportReel({ clips: [[path, 0, 1.5]], file, options: upright });
+      expect(await inspectFilm(file)).toMatchObject({ size: [180, 320], rate: 60, frames: 90 });
+      const [at] = await readFrames(file, 18, 32);
+      expect([at(0.5, 0.05), at(0.5, 0.28), at(0.5, 0.7)].map(nameOf)).toEqual([top, top, 'blue']);
+    }
+    await Promise.all([expectOnTop('blue', plain), expectOnTop('green', withWebcam)]);
+  });
+
+  test('a clip of other proportions gets bars', async () => {
+    const clips = [await makePicture('blue', 'green', '0:0:iw:ih/2', 'bt709', '90x160')];
+    const file = join(makeFolder(), 'reel.mp4');
+    await exportReel({ clips, file, options });
+    const [at] = await readFrames(file, 32, 18);
+    expect([0.1, 0.5, 0.9].map(x => nameOf(at(x, 0.2)))).toEqual(['black', 'green', 'black']);
+  });
 });
 
 describe('an export that does not come to its end leaves the target as it was', () => {
@@ -281,11 +296,13 @@ describe('an export that does not come to its end leaves the target as it was', 
     withSound = await makeClip(join(makeFolder(), 'a.mp4'), { seconds: 1, sound: 'sine' });
   });
   beforeEach(() => {
+    prepare();
     file = join(makeFolder(), 'reel.mp4');
     writeFileSync(file, 'the last reel');
     vi.spyOn(console, 'error').mockReturnValue();
   });
-  afterEach(() => {
+  afterEach(async () => {
+    await expectNoLeftovers();
     expect(readdirSync(dirname(file))).toEqual(['reel.mp4']);
     expect(readFileSync(file, 'utf8')).toBe('the last reel');
   });

@@ -48,6 +48,8 @@ export class TransitionBrowser {
       ],
       environment: {
         ...process.env,
+        // With it the browser's helpers can't write their commands, by which they are found at the end.
+        GLIBC_TUNABLES: undefined,
         ...(workFolder.length <= longestTemporaryFolder && { TMPDIR: workFolder }),
       },
     });
