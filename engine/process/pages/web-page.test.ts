@@ -3,7 +3,7 @@ import { tmpdir } from 'node:os';
 import { join } from 'node:path';
 import { eventually } from 'test/helpers/eventually';
 import { sleep } from 'util/time';
-import { afterAll, afterEach, expect, test, vi } from 'vitest';
+import { afterAll, afterEach, expect, onTestFinished, test, vi } from 'vitest';
 import { PageBrowser } from './page-browser';
 import { WebPage } from './web-page';
 
@@ -71,6 +71,20 @@ test('pages that close, hang or keep each title they get leave later ones heard'
     page.close();
   }
   await isHeard(open(hum(0.3)), 0.3);
+});
+
+test('a page that is refreshed while it opens neither ends nor loses its sound', async () => {
+  const opened = open(hum(0.9));
+  const refreshing = setInterval(() => opened.page.refresh(), 10);
+  onTestFinished(() => clearInterval(refreshing));
+  const { pipe } = await browser.get();
+  await patiently(async () => {
+    const { targetInfos } = await pipe.send('Target.getTargets');
+    expect(opened.seen.ends > 0 || targetInfos.some(({ url }) => url.includes('0.9'))).toBe(true);
+  });
+  clearInterval(refreshing);
+  expect(opened.seen.ends).toBe(0);
+  await isHeard(opened, 0.9);
 });
 
 test('when what records the sound crashes, pages end and are heard when they are opened anew', async () => {

@@ -40,6 +40,7 @@ const recordingTriesMs = [10_000, 60_000];
 /** One page in the headless browser, seen through pictures of it. */
 export class WebPage {
   private page: BrowserPage | null = null;
+  private navigation: Promise<{ errorText?: string }> | null = null;
   private mouseAndKeys: PageInput | null = null;
   private isResizing = false;
   private stopRecording: (() => void) | null = null;
@@ -56,8 +57,11 @@ export class WebPage {
     this.open().catch(error => this.end(error.message));
   }
 
+  /** Never the blank page that it begins as: that would break off the start of its sound, or its load. */
   refresh() {
-    this.page?.send('Page.reload', { ignoreCache: true }).catch(() => {});
+    this.navigation
+      ?.then(() => this.page?.send('Page.reload', { ignoreCache: true }))
+      .catch(() => {});
   }
 
   /** While nobody looks, the page runs on but no pictures are made. */
@@ -124,7 +128,8 @@ export class WebPage {
     // Recording gives the page the size of a window.
     await this.setSize(page);
     this.setWatched(this.isWatched);
-    const { errorText } = await page.send('Page.navigate', { url: address });
+    this.navigation = page.send('Page.navigate', { url: address });
+    const { errorText } = await this.navigation;
     if (errorText) throw new Error(errorText);
   }
 
