@@ -17,6 +17,7 @@ export class ResourceRefusal extends Error {}
 
 /** Those that read and write any file, and those that would carry out a request for them. */
 const refusedServices = new Set([
+  'CollectionToolsService',
   'FileManagerService',
   'MediaGalleryService',
   'PlatformAppAssetsService',
@@ -26,8 +27,11 @@ const refusedServices = new Set([
   'ExternalApiService',
 ]);
 
-/** Members of other services that would send away any file that they are given. */
-const refusedMembers = new Set(['uploadToStorage', 'uploadToYoutube', 'uploadRecording']);
+/** Members of other services that would send away, read or replace any file that they are given. */
+const refusedMembers = new Set([
+  ...['uploadToStorage', 'uploadToYoutube', 'uploadRecording'],
+  ...['loadWidgetFile', 'saveWidgetFile', 'saveOverlay'],
+]);
 
 /** Most else of the highlighter leads to a file being read, written or deleted that the caller names. */
 const openHighlighterMembers = new Set(['state', 'notificationAction']);

@@ -171,7 +171,7 @@ test('a conversion outlasts the Developer page, and clients come back after it',
 
   await read('DualOutputService', 'convertSingleOutputToDualOutputCollection()');
   const overlay = join(makeFolder(), 'Plain.overlay');
-  await callAndWait(client, 'CollectionToolsService', 'convertAndExport', 'gone', false, overlay);
+  await read('CollectionToolsService', `actions.convertAndExport('gone', false, '${overlay}')`);
   await answerBox(await studio.page('main'), `to ${overlay}`, 'OK');
   expect(existsSync(overlay)).toBe(true);
 
