@@ -82,6 +82,9 @@ test('an alert box is added and styled; what was not touched stays, and a revert
   await dialog.button('Play Alert').first().click();
   await expect.poll(() => online.widgets.alerts, patiently).toEqual(['donation']);
   expect(await dialog.button('Follow').getAttribute('aria-current')).toBe('true');
+  online.fail(/\/test\/donation$/, 500, 1);
+  await dialog.button('Play Alert').first().click();
+  await dialog.page.getByText('The test alert could not be sent.').waitFor();
 
   await click('Cheer (Bits)');
   await dialog.type('Message Template', 'Thanks!');

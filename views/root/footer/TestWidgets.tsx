@@ -1,8 +1,8 @@
-import { App, Button } from 'antd';
+import { Button } from 'antd';
 import { useState } from 'react';
-import { getFailureText } from 'services/api/failure-text';
 import { $t } from 'services/i18n';
 import { useStoreState } from 'views/hooks/use-store-state';
+import { useTestAlertFailure } from 'views/hooks/use-test-alert-failure';
 import { Services } from 'views/services';
 import styles from './TestWidgets.module.css';
 
@@ -14,18 +14,13 @@ interface TestWidgetsProps {
 /** A link that slides open the buttons which fire test alerts. */
 export default function TestWidgets({ testers }: TestWidgetsProps) {
   const { WidgetsService } = Services;
-  const { message } = App.useApp();
+  const tellFailure = useTestAlertFailure();
   const [isOpen, setOpen] = useState(false);
   const { names } = useStoreState(() => ({
     names: WidgetsService.views.testers?.map(({ name }) => name) ?? [],
   }));
 
-  function fire(name: string) {
-    WidgetsService.actions.return.test(name).catch(failure => {
-      console.warn('A test alert was not sent:', getFailureText(failure));
-      message.error($t('The test alert could not be sent.'));
-    });
-  }
+  const fire = (name: string) => WidgetsService.actions.return.test(name).catch(tellFailure);
 
   return (
     <div className={styles.slideOpen}>
@@ -38,7 +33,7 @@ export default function TestWidgets({ testers }: TestWidgetsProps) {
         {$t('Test Widgets')}
       </button>
       {isOpen && (
-        <div className={styles.menu}>
+        <div className={styles.menu} data-slide-open>
           {names
             .filter(name => testers?.includes(name) ?? true)
             .map(name => (

@@ -1,6 +1,7 @@
 import { Checkbox } from 'antd';
 import { $t } from 'services/i18n';
 import type { AlertKindConfig } from 'services/widgets';
+import { useTestAlertFailure } from 'views/hooks/use-test-alert-failure';
 import { IconButton } from 'views/shared/IconButton';
 import { HelpMark } from 'views/shared/inputs/HelpMark';
 import { MenuEntry } from '../window/MenuEntry';
@@ -12,6 +13,7 @@ import { VariationSettings } from './VariationSettings';
 
 function AlertEntry({ type, name, tooltip, tooltipLink }: AlertKindConfig) {
   const { enabledAlerts, selectedAlert, setEnabled, playAlert, openAlertInfo } = useAlertBox();
+  const tellFailure = useTestAlertFailure();
   const help = (
     <>
       {tooltip} {tooltipLink && <Link text={$t('More Info')} onClick={() => openAlertInfo(type)} />}
@@ -34,7 +36,7 @@ function AlertEntry({ type, name, tooltip, tooltipLink }: AlertKindConfig) {
         icon="icon-play-round"
         title={$t('Play Alert')}
         placement="left"
-        onClick={() => playAlert(type)}
+        onClick={() => playAlert(type).catch(tellFailure)}
       />
     </MenuEntry>
   );

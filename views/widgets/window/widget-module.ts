@@ -121,11 +121,10 @@ export class WidgetModule<
     void this.flushSaves();
   }
 
-  playAlert(type: string) {
+  async playAlert(type: string) {
     // The alert is to show what was just changed.
-    this.flushSaves()
-      .then(() => this.actions.return.playAlert(type))
-      .catch(error => console.warn('A test alert could not be played:', error));
+    await this.flushSaves();
+    await this.actions.return.playAlert(type);
   }
 
   close() {
