@@ -49,17 +49,17 @@ export class WidgetStudio {
     return this.call('SourcesService', 'showSourceProperties', sourceId);
   }
 
-  /** Adds a widget and shows its settings. */
-  async open(type: WidgetType) {
-    const sourceId = await this.read<string>('WidgetsService', `createWidget(${type}).sourceId`);
+  /** Shows the settings of a new widget. It lies in no scene, so only its preview costs a page. */
+  async open(widgetType: WidgetType) {
+    const options = { propertiesManager: 'widget', propertiesManagerSettings: { widgetType } };
+    const args = JSON.stringify(['Widget', 'browser_source', {}, options]);
+    const sourceId = await this.read<string>('SourcesService', `createSource(...${args}).sourceId`);
     await this.showSettings(sourceId);
     return sourceId;
   }
 
-  async remove(sourceId: string) {
-    const item = `getItems().find(item => item.sourceId === '${sourceId}')`;
-    const id = await this.read('ScenesService', `views.activeScene.${item}.id`);
-    await this.call('EditorCommandsService', 'executeCommand', 'RemoveItemCommand', id);
+  remove(sourceId: string) {
+    return this.call('SourcesService', 'removeSource', sourceId);
   }
 
   async readPreviews() {

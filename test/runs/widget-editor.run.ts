@@ -3,7 +3,7 @@ import type { Dialog } from 'test/helpers/dialog';
 import { answerBox } from 'test/helpers/editor';
 import { WidgetStudio } from 'test/helpers/widget-studio';
 import type { OnlineServices } from 'test/stand-ins/online-services';
-import { afterAll, beforeAll, expect, test } from 'vitest';
+import { afterAll, beforeAll, expect, test, vi } from 'vitest';
 
 const api = '/api/v5/tarvo/widget';
 
@@ -157,6 +157,19 @@ test('the test menu and the projector work, and the way back sends the edit that
   await soon(() => slider('Global Alert Delay').getAttribute('aria-valuenow')).toBe('7000');
   expect(await app.readPreviews()).toHaveLength(1);
   await soon(hasProjector).toBe(false);
+
+  // The full editor shows what the window before it has stored, also while the socket says nothing.
+  const socket = vi.spyOn(online.events, 'send').mockReturnValue();
+  await raise('Global Alert Delay');
+  await dialog.page.getByText('Click here').click();
+  await see('Moderator Tools');
+  await soon(() => slider('Global Alert Delay').getAttribute('aria-valuenow')).toBe('8');
+  await raise('Global Alert Delay');
+  await dialog.close();
+  await app.showSettings(alertBoxId);
+  await slider('Global Alert Delay').waitFor();
+  expect(await slider('Global Alert Delay').getAttribute('aria-valuenow')).toBe('9');
+  socket.mockRestore();
   await app.remove(alertBoxId);
   await dialog.closed();
 });

@@ -179,6 +179,8 @@ export class AlertBoxModule extends WidgetModule<AlertBoxData> {
   }
 
   switchToLegacyAlertbox() {
+    // The full editor loads anew: its service knows this window's saves only if the socket has echoed them.
+    Services.AlertBoxService.actions.onWidgetThemeChange();
     Services.CustomizationService.actions.setSettings({ legacyAlertbox: true });
     Services.SourcesService.actions.showSourceProperties(this.state.sourceId);
   }

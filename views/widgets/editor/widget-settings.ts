@@ -99,7 +99,11 @@ export class WidgetSettingsModule<
   }
 
   fetchData() {
-    return this.settingsService.actions.return.fetchData() as Promise<WidgetData>;
+    const service = (this.settingsService as WidgetSettingsService).actions.return;
+    // What the service holds lacks the saves that are not echoed yet, such as the last window's.
+    return this.settingsService.state.pendingRequests > 0
+      ? service.loadData()
+      : service.fetchData();
   }
 
   protected send(settings: WidgetSettings) {
