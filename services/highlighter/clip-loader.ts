@@ -68,7 +68,7 @@ export class ClipLoader extends HighlighterPart {
       if (isRemoved && scrubSprite) await this.highlighter.removeScrubFile(scrubSprite);
       return;
     }
-    // Once only: it has no tile any more, so the user can't remove it.
+    // Once only: from then on its tile says so.
     if (hasFailed && !this.views.clipsDictionary[path].deleted) unreadable.push(path);
     this.record('ClipImport', { source: this.views.clipsDictionary[path].source });
     this.highlighter.UPDATE_CLIP({

@@ -1,4 +1,5 @@
 import { Button, Flex, Modal, type ModalProps } from 'antd';
+import { useState } from 'react';
 import { $t } from 'services/i18n';
 import { useStoreState } from 'views/hooks/use-store-state';
 import { AutoProgressBar } from 'views/shared/AutoProgressBar';
@@ -35,11 +36,23 @@ export function ExportModal() {
           percent={totalBytes ? (100 * uploadedBytes) / totalBytes : 0}
           timeTarget={60_000}
         />
-        <Button style={{ alignSelf: 'end' }} onClick={controller.cancelUpload}>
-          {$t('Cancel')}
-        </Button>
+        <CancelButton onCancel={controller.cancelUpload} />
       </Flex>
     </Panel>
+  );
+}
+
+/** The part that is on its way still goes, which can take minutes. */
+function CancelButton({ onCancel }: { onCancel: () => void }) {
+  const [isCanceling, setCanceling] = useState(false);
+  function cancel() {
+    setCanceling(true);
+    onCancel();
+  }
+  return (
+    <Button style={{ alignSelf: 'end' }} disabled={isCanceling} onClick={cancel}>
+      {isCanceling ? $t('Canceling...') : $t('Cancel')}
+    </Button>
   );
 }
 

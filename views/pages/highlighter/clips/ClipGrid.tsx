@@ -14,12 +14,14 @@ import { splitPath } from './file-names';
 
 interface ClipGridProps {
   paths: string[];
+  /** They have no place in the reel, and stand behind it until the user deletes them. */
+  unreadable: string[];
   streamId?: string;
   onReorder: (paths: string[]) => void;
   setModal: (request: ModalRequest) => void;
 }
 
-export function ClipGrid({ paths, streamId, onReorder, setModal }: ClipGridProps) {
+export function ClipGrid({ paths, unreadable, streamId, onReorder, setModal }: ClipGridProps) {
   const game = useStoreState(() => Services.HighlighterService.views.getGameByStreamId(streamId));
   return (
     <Scrollable className={styles.clips}>
@@ -27,6 +29,11 @@ export function ClipGrid({ paths, streamId, onReorder, setModal }: ClipGridProps
         <div className={styles.grid}>
           {paths.map(path => (
             <Cell key={path} {...{ path, streamId, game, setModal }} />
+          ))}
+          {unreadable.map(path => (
+            <div key={path} data-clip-id={path} className={styles.cell}>
+              <Tile {...{ path, streamId, game, setModal }} />
+            </div>
           ))}
         </div>
       </SortableList>

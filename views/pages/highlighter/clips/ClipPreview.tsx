@@ -13,6 +13,7 @@ import { BoolButtonInput } from 'views/shared/inputs';
 import { getCombinedClipsDuration } from '../ai-selection/clip-order';
 import styles from './ClipPreview.module.css';
 import { ClipPreviewInfo, FlameHypeScore } from './ClipPreviewInfo';
+import { getFileName } from './file-names';
 import { formatSecondsToHMS } from './format-seconds';
 import { ScrubFrame } from './ScrubFrame';
 
@@ -39,6 +40,7 @@ export function ClipPreview({ clipId, streamId, game, ...events }: ClipPreviewPr
       {clip.deleted ? (
         <div className={styles.deleted}>
           <i className="icon-trash" aria-hidden />
+          <p>{$t('An error occurred while reading %{file}', { file: getFileName(clipId) })}</p>
         </div>
       ) : (
         <ScrubbedPicture clip={clip} onClick={events.emitShowTrim} />

@@ -25,7 +25,7 @@ interface ClipsViewProps {
 
 /** The clips that a reel is made of, beside what else it gets. */
 export function ClipsView({ id: streamId, streamTitle, emitSetView }: ClipsViewProps) {
-  const { paths, setClipOrder, deleteClips } = useClipList(streamId);
+  const { paths, unreadable, setClipOrder, deleteClips } = useClipList(streamId);
   const isLoading = useClipLoading(streamId);
   const hoverArea = useOptimizedHover();
   const [modal, setModal] = useState<ModalRequest | null>(null);
@@ -37,7 +37,7 @@ export function ClipsView({ id: streamId, streamTitle, emitSetView }: ClipsViewP
     emitSetView({ view: streamId ? EHighlighterView.STREAM : EHighlighterView.SETTINGS });
 
   function drawBody() {
-    if (paths.length === 0) {
+    if (paths.length + unreadable.length === 0) {
       return (
         <div className={styles.notice}>
           <h2>{$t('No clips found')}</h2>
@@ -52,7 +52,7 @@ export function ClipsView({ id: streamId, streamTitle, emitSetView }: ClipsViewP
           <AddClip streamId={streamId} />
           {streamId && <AiSelection streamId={streamId} />}
         </div>
-        <ClipGrid {...{ paths, streamId, setModal }} onReorder={setClipOrder} />
+        <ClipGrid {...{ paths, unreadable, streamId, setModal }} onReorder={setClipOrder} />
       </>
     );
   }

@@ -1,12 +1,10 @@
-import { Alert, Modal } from 'antd';
 import { useStoreState } from 'views/hooks/use-store-state';
 import { Services } from 'views/services';
-import { withinPage } from 'views/shared/modals/within-page';
 import { ExportModalProvider } from '../export/ExportModal';
+import { closeFrame, ModalFrame } from '../ModalFrame';
 import { ExportMarkersModal } from '../markers/ExportMarkersModal';
 import { PreviewModal } from '../preview/PreviewModal';
 import { ClipTrimmer } from '../trim/ClipTrimmer';
-import { isBusy } from './library';
 import { RemoveModal } from './RemoveModal';
 
 export type ModalRequest =
@@ -34,11 +32,7 @@ export function ClipsViewModal({ streamId, modal, setModal, deleteClip }: ClipsV
   const error = useStoreState(() => HighlighterService.views.error);
   if (!modal && !error) return null;
 
-  function close() {
-    if (modal?.modal === 'export' && isBusy()) return;
-    setModal(null);
-    if (error) HighlighterService.actions.dismissError();
-  }
+  const close = () => closeFrame(() => setModal(null), modal?.modal);
 
   function drawContent(request: ModalRequest) {
     const clip = request.clipId && HighlighterService.views.clipsDictionary[request.clipId];
@@ -57,22 +51,13 @@ export function ClipsViewModal({ streamId, modal, setModal, deleteClip }: ClipsV
   }
 
   return (
-    <Modal
-      open
-      centered
-      closable={false}
-      keyboard={false}
-      footer={null}
+    <ModalFrame
+      coversPageOnly
       width={modal ? widths[modal.modal] : widths.preview}
-      getContainer={false}
       style={{ maxWidth: 'calc(100% - 32px)', marginBlock: 16 }}
-      styles={withinPage}
       onCancel={close}
     >
-      {error && (
-        <Alert type="error" showIcon title={error} style={{ marginBottom: modal ? 16 : 0 }} />
-      )}
       {modal && drawContent(modal)}
-    </Modal>
+    </ModalFrame>
   );
 }

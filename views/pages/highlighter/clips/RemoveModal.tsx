@@ -6,9 +6,9 @@ import { $t } from 'services/i18n';
 import { useStoreState } from 'views/hooks/use-store-state';
 import { Services } from 'views/services';
 import { CheckboxInput } from 'views/shared/inputs';
+import { ClipFan } from './ClipFan';
 import { DialogHeader } from './DialogHeader';
 import styles from './RemoveModal.module.css';
-import { ScrubFrame } from './ScrubFrame';
 
 interface RemoveModalProps {
   clip: HighlighterClip;
@@ -19,7 +19,7 @@ interface RemoveModalProps {
 
 export function RemoveModal({ clip, streamId, close, deleteClip }: RemoveModalProps) {
   const [withSelected, setWithSelected] = useState(false);
-  // The file of an unreadable clip has no tile to be seen on, and stays.
+  // The tile of an unreadable clip shows no tick.
   const selected = useStoreState(() =>
     Services.HighlighterService.views
       .getClips(streamId)
@@ -35,7 +35,16 @@ export function RemoveModal({ clip, streamId, close, deleteClip }: RemoveModalPr
   return (
     <div className={styles.dialog}>
       <DialogHeader title={$t('Delete clips')} onClose={close} />
-      <ClipFan clips={clips} />
+      <div className={styles.doomed}>
+        <ClipFan clips={clips} height={SCRUB_HEIGHT / 2} className={styles.thumbnail} />
+        {clips.length > 1 && (
+          <span className={styles.count}>
+            {$t('%{clipsAmountToDelete} clips selected for deletion', {
+              clipsAmountToDelete: clips.length,
+            })}
+          </span>
+        )}
+      </div>
       <CheckboxInput
         label={$t('Delete all selected clips')}
         value={withSelected}
@@ -44,35 +53,6 @@ export function RemoveModal({ clip, streamId, close, deleteClip }: RemoveModalPr
       <Button type="primary" danger block onClick={remove}>
         {$t('Delete')}
       </Button>
-    </div>
-  );
-}
-
-/** The first three of the clips that are about to be deleted, and how many they are. */
-export function ClipFan({ clips }: { clips: HighlighterClip[] }) {
-  const areMany = clips.length > 1;
-  return (
-    <div className={styles.fan}>
-      {clips.slice(0, 3).map(({ path, scrubSprite }, place) => {
-        const side = areMany ? place - 1 : 0;
-        const transform = `rotate(${6 * side}deg) scale(1.2) translate(${9 * side}px, ${place === 1 ? 4 : 6}px)`;
-        return (
-          <ScrubFrame
-            key={path}
-            sprite={scrubSprite}
-            height={SCRUB_HEIGHT / 2}
-            className={styles.thumbnail}
-            style={{ transform, zIndex: place === 1 ? 10 : 0 }}
-          />
-        );
-      })}
-      {areMany && (
-        <span className={styles.count}>
-          {$t('%{clipsAmountToDelete} clips selected for deletion', {
-            clipsAmountToDelete: clips.length,
-          })}
-        </span>
-      )}
     </div>
   );
 }

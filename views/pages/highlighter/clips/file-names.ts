@@ -4,6 +4,8 @@ export function splitPath(path: string) {
   return { folder, name, extension };
 }
 
+export const getFileName = (path: string) => path.slice(splitPath(path).folder.length);
+
 /** Capitals don't match, as in the library. */
 export const hasExtension = (path: string, extensions: readonly string[]) =>
   extensions.includes(splitPath(path).extension.slice(1));

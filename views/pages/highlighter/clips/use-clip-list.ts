@@ -14,6 +14,9 @@ export function useClipList(streamId?: string) {
       clip => clip.path,
     ),
   );
+  const unreadable = useStoreState(() =>
+    HighlighterService.views.getClips(streamId).flatMap(clip => (clip.deleted ? clip.path : [])),
+  );
   const [paths, showPaths] = useOptimistic(stored);
 
   function setClipOrder(order: string[]) {
@@ -38,7 +41,7 @@ export function useClipList(streamId?: string) {
     });
   }
 
-  return { paths, setClipOrder, deleteClips };
+  return { paths, unreadable, setClipOrder, deleteClips };
 }
 
 /** Has the clips probed whenever their number changes. True while one of them is waited for. */

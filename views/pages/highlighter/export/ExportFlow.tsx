@@ -11,7 +11,7 @@ import { showFileDialog } from 'views/shared/inputs';
 import { confirmAsync } from 'views/shared/modals';
 import { useController, useOnCreate } from 'views/store';
 import { DialogHeader } from '../clips/DialogHeader';
-import { splitPath } from '../clips/file-names';
+import { getFileName, splitPath } from '../clips/file-names';
 import { formatSecondsToHMS } from '../clips/format-seconds';
 import { ScrubFrame } from '../clips/ScrubFrame';
 import { OrientationToggle, QualityChoice } from './ExportChoices';
@@ -43,7 +43,9 @@ export function ExportFlow({
   }));
   const toFile = (name: string) => getExportFileFromVideoName(name, controller.exportInfo.file);
   const [file, setFile] = useState(isExporting ? controller.exportInfo.file : toFile(videoName));
-  const [orientation, setOrientation] = useState(EOrientation.HORIZONTAL);
+  const [orientation, setOrientation] = useState(
+    controller.resumed?.orientation ?? EOrientation.HORIZONTAL,
+  );
   const { clips, duration } = useOnCreate(() => ({
     clips: controller.getClips(streamId),
     duration: controller.getDuration(streamId),
@@ -139,11 +141,10 @@ export function ExportFlow({
 }
 
 function confirmOverwrite(file: string) {
-  const { name, extension } = splitPath(file);
   return confirmAsync({
     title: $t('Overwite File?'),
     content: $t('%{filename} already exists. Would you like to overwrite it?', {
-      filename: name + extension,
+      filename: getFileName(file),
     }),
     okText: $t('Overwrite'),
   });

@@ -1,7 +1,9 @@
 import { useEffect, useState } from 'react';
 import { useStoreState } from 'views/hooks/use-store-state';
 import { useController, useOnCreate } from 'views/store';
+import { splitPath } from '../clips/file-names';
 import { PlatformSelect } from '../publish/PlatformSelect';
+import { isUploading } from '../publish/uploads';
 import { ExportFlow } from './ExportFlow';
 import { ExportController, ExportModalCtx } from './export-controller';
 
@@ -15,7 +17,7 @@ export function ExportModalProvider(props: ExportModalProps) {
   const controller = useOnCreate(() => new ExportController());
   return (
     <ExportModalCtx value={controller}>
-      <ExportModal {...props} />
+      <ExportModal close={props.close} streamId={(controller.resumed ?? props).streamId} />
     </ExportModalCtx>
   );
 }
@@ -30,17 +32,21 @@ function ExportModal({ close, streamId }: ExportModalProps) {
       hasUploads: controller.service.views.uploadInfo.some(one => one.uploading || one.videoId),
     };
   });
-  const [videoName, setVideoName] = useState(`${controller.getStreamTitle(streamId)} - highlights`);
+  const [videoName, setVideoName] = useState(
+    controller.resumed
+      ? splitPath(controller.exportInfo.file).name
+      : `${controller.getStreamTitle(streamId)} - highlights`,
+  );
 
   // A replay that is saved meanwhile outdates the export, and must not take an upload out of sight.
-  const [wasPublishing, setWasPublishing] = useState(false);
+  const [wasPublishing, setWasPublishing] = useState(isUploading);
   const isPublishing = isExported || (wasPublishing && hasUploads);
   if (isPublishing !== wasPublishing) setWasPublishing(isPublishing);
 
   useEffect(
     () => () => {
       controller.dismissError();
-      controller.resetExportedState();
+      if (!isUploading()) controller.resetExportedState();
     },
     [controller],
   );

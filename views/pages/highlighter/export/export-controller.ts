@@ -2,10 +2,19 @@ import { createContext } from 'react';
 import { EOrientation } from 'services/highlighter/models';
 import { Services } from 'views/services';
 import { getCombinedClipsDuration, sortClipsByOrder } from '../ai-selection/clip-order';
+import { isUploading } from '../publish/uploads';
 import type { ExportSetting } from './export-settings';
+
+let lastStarted: { streamId?: string; orientation: EOrientation } | undefined;
 
 /** What the views of one opening of the export dialog ask of the worker. */
 export class ExportController {
+  /** An export and its upload go on when the user leaves the page. The next opening is theirs. */
+  readonly resumed =
+    this.exportInfo.exporting || this.exportInfo.exported || isUploading()
+      ? lastStarted
+      : undefined;
+
   get service() {
     return Services.HighlighterService;
   }
@@ -66,6 +75,9 @@ export class ExportController {
   }
 
   exportCurrentFile(streamId?: string, orientation = EOrientation.HORIZONTAL) {
+    // The share of an earlier video would open by itself.
+    this.service.actions.clearUpload();
+    lastStarted = { streamId, orientation };
     this.service.actions.export(false, streamId, orientation);
   }
 

@@ -1,6 +1,5 @@
-import { withinPage } from 'views/shared/modals/within-page';
+import { closeFrame, ModalFrame } from '../ModalFrame';
 import { recordDetectorEvent } from '../streams/detection';
-import { dismissShownError, ModalFrame } from '../streams/ModalFrame';
 import { ImportStreamModal, type ImportStreamModalProps } from './ImportStreamModal';
 
 export type ImportRequest = Omit<ImportStreamModalProps, 'close'>;
@@ -12,13 +11,9 @@ const frameless = {
   pointerEvents: 'none',
 } as const;
 
-/** Covers the page only. */
 export function ImportFrame({ request, onClose }: { request: ImportRequest; onClose: () => void }) {
   const { openedFrom, streamInfo } = request;
-  function close() {
-    onClose();
-    dismissShownError();
-  }
+  const close = () => closeFrame(onClose);
   function cancel() {
     recordDetectorEvent({ type: 'DetectionModalCanceled', openedFrom, streamId: streamInfo?.id });
     close();
@@ -26,9 +21,9 @@ export function ImportFrame({ request, onClose }: { request: ImportRequest; onCl
   return (
     <ModalFrame
       width="fit-content"
-      getContainer={false}
+      coversPageOnly
       style={{ maxWidth: 'none' }}
-      styles={{ ...withinPage, container: frameless }}
+      boxStyle={frameless}
       onCancel={cancel}
     >
       <ImportStreamModal key={streamInfo?.id} {...request} close={close} />

@@ -10,12 +10,12 @@ import { Services } from 'views/services';
 import { ListInput, type ListOption, TextInput } from 'views/shared/inputs';
 import { DialogHeader } from '../clips/DialogHeader';
 import { VideoPlayer } from '../clips/VideoPlayer';
+import { importStreamFromDevice, takeDroppedVideos } from '../clips/video-files';
 import { getGameColors } from '../games/ExampleReels';
 import { GameMedia } from '../games/GameMedia';
 import { recordDetectorEvent } from '../streams/detection';
 import { GameShowcase } from './GameShowcase';
 import styles from './ImportStreamModal.module.css';
-import { findDroppedRecording, importStreamFromDevice } from './recording-files';
 
 export interface ImportStreamModalProps {
   close: () => void;
@@ -30,7 +30,7 @@ function DropArea({ path, onChoose }: { path?: string; onChoose: (path?: string)
   const [isDraggedOver, setDraggedOver] = useState(false);
   async function onDrop(event: DragEvent) {
     setDraggedOver(false);
-    const dropped = await findDroppedRecording(event);
+    const [dropped] = await takeDroppedVideos(event);
     if (dropped) onChoose(dropped);
   }
   const browse = async () => onChoose((await importStreamFromDevice())[0] ?? path);

@@ -90,7 +90,7 @@ function Reel({
         aria-label={$t('Play %{name}', { name: item.key === 'intro' ? $t('Intro') : $t('Outro') })}
         onClick={() => jumpToClip(place)}
       >
-        <video src={item.src} height={34} muted />
+        <video src={item.src} width={60} height={34} muted />
       </button>
     );
 

@@ -1,5 +1,5 @@
 import { Button, Collapse } from 'antd';
-import { type CSSProperties, useEffect, useState } from 'react';
+import { type CSSProperties, useEffect } from 'react';
 import { EUploadPlatform } from 'services/highlighter/models';
 import { $t } from 'services/i18n';
 import { $i } from 'services/utils';
@@ -13,7 +13,7 @@ import { VideoPlayer } from '../clips/VideoPlayer';
 import { ExportModalCtx } from '../export/export-controller';
 import styles from './Publish.module.css';
 import { StorageUpload } from './StorageUpload';
-import { useIsOtherUploading, useUpload } from './uploads';
+import { isUploading, useIsOtherUploading, useUpload } from './uploads';
 import { YoutubeUpload } from './YoutubeUpload';
 
 interface Product {
@@ -54,23 +54,23 @@ interface PlatformSelectProps {
   streamId?: string;
 }
 
-/** Where the exported video can go. What was uploaded counts for one showing. */
+/** Where the exported video can go. */
 export function PlatformSelect({ onClose, videoName, streamId }: PlatformSelectProps) {
   const controller = useController(ExportModalCtx);
   const summary = useOnCreate(
     () =>
       `${formatSecondsToHMS(controller.getDuration(streamId))} | ${controller.getClips(streamId).length} clips`,
   );
-  // The share of an earlier video would open by itself.
-  const [isCleared, setCleared] = useState(false);
-  useEffect(() => {
-    const { actions } = controller.service;
-    void actions.return.clearUpload().then(() => setCleared(true));
-    return () => actions.clearUpload();
-  }, [controller]);
+  // An upload that outlasts the page keeps its record, for the user's return.
+  useEffect(
+    () => () => {
+      if (!isUploading()) controller.service.actions.clearUpload();
+    },
+    [controller],
+  );
 
   const showFile = () => showInFileManager(controller.exportInfo.file);
-  const youtube = isCleared && <YoutubeUpload defaultTitle={videoName} streamId={streamId} />;
+  const youtube = <YoutubeUpload defaultTitle={videoName} streamId={streamId} />;
   return (
     <div className={styles.publish}>
       <DialogHeader title={$t('Publish to')} onClose={onClose} />
@@ -95,8 +95,9 @@ export function PlatformSelect({ onClose, videoName, streamId }: PlatformSelectP
         >
           {$t('Open file location')}
         </Button>
-        {isCleared &&
-          getProducts().map(product => <BottomRowButton key={product.name} {...product} />)}
+        {getProducts().map(product => (
+          <BottomRowButton key={product.name} {...product} />
+        ))}
       </div>
     </div>
   );
@@ -115,7 +116,7 @@ function VideoPreview() {
 }
 
 function BottomRowButton({ name, platform, icon, colorRGB, description }: Product) {
-  const isUploading = useUpload(platform)?.uploading;
+  const upload = useUpload(platform);
   return (
     <section
       className={styles.product}
@@ -127,7 +128,7 @@ function BottomRowButton({ name, platform, icon, colorRGB, description }: Produc
         <img src={icon} alt="" width={24} height={24} />
         {name}
       </h3>
-      {!isUploading && <p>{description}</p>}
+      {!upload?.uploading && <p>{description}</p>}
       <StorageUpload platform={platform} />
     </section>
   );

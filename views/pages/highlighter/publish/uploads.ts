@@ -7,6 +7,9 @@ import { Services } from 'views/services';
 export const useUpload = (platform: EUploadPlatform) =>
   useStoreState(() => Services.HighlighterService.views.getUploadInfo(platform));
 
+export const isUploading = () =>
+  Services.HighlighterService.views.uploadInfo.some(upload => upload.uploading);
+
 /** Only one upload runs at a time. */
 export const useIsOtherUploading = (platform: EUploadPlatform) =>
   useStoreState(() =>

@@ -2,21 +2,18 @@ import { Button } from 'antd';
 import { EHighlighterView } from 'services/highlighter/models';
 import { $t } from 'services/i18n';
 import { $i } from 'services/utils';
-import { useStoreState } from 'views/hooks/use-store-state';
 import { Services } from 'views/services';
 import { SwitchInput } from 'views/shared/inputs';
 import { Scrollable } from 'views/shared/Scrollable';
 import { SupportedGames } from '../games/SupportedGames';
+import { useDetector } from '../streams/detection';
 import type { EmitSetView } from '../view-request';
 import { ManualSteps } from './ManualSteps';
 import styles from './SettingsView.module.css';
 
 function AiCard({ showStreams }: { showStreams: () => void }) {
   const { HighlighterService } = Services;
-  const { isOn, isInstalled } = useStoreState(() => ({
-    isOn: HighlighterService.views.useAiHighlighter,
-    isInstalled: HighlighterService.views.highlighterVersion !== '',
-  }));
+  const { isOn, isInstalled } = useDetector();
   return (
     <section className={styles.aiCard}>
       <header>

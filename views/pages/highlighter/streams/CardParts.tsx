@@ -6,6 +6,7 @@ import {
 } from 'services/highlighter/models';
 import { $t } from 'services/i18n';
 import { LoadingBars } from 'views/shared/LoadingBars';
+import { ClipFan } from '../clips/ClipFan';
 import { ScrubFrame } from '../clips/ScrubFrame';
 import { PlayButton } from '../preview/PlayButtons';
 import { isDetecting } from './detection';
@@ -21,7 +22,7 @@ export interface CardPartProps {
 
 function Status({ stream, clips, isLoading }: CardPartProps) {
   if (isLoading) return <LoadingBars width={15} />;
-  if (clips.length > 0) return <PlayButton />;
+  if (clips.length > 0) return <PlayButton size={38} />;
   switch (stream.state.type) {
     case EAiDetectionState.IN_PROGRESS:
       return $t('Searching for highlights...');
@@ -58,11 +59,7 @@ export function RotatedClips({ clips }: { clips: HighlighterClip[] }) {
   if (clips.length === 0) return null;
   return (
     <div className={styles.fan}>
-      {clips.slice(0, 3).map(({ path, scrubSprite }) => (
-        <div key={path} className={styles.fanned}>
-          <ScrubFrame sprite={scrubSprite} height={39.2} />
-        </div>
-      ))}
+      <ClipFan clips={clips} height={39.2} className={styles.fanned} />
       <span className={styles.count}>{clips.length} clips</span>
     </div>
   );

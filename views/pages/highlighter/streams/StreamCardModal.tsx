@@ -3,12 +3,11 @@ import { useState } from 'react';
 import { $t } from 'services/i18n';
 import { Services } from 'views/services';
 import { TextAreaInput } from 'views/shared/inputs';
-import { isBusy } from '../clips/library';
 import { ExportModalProvider } from '../export/ExportModal';
 import { EducationCarousel } from '../games/EducationCarousel';
+import { closeFrame, ModalFrame } from '../ModalFrame';
 import { PreviewModal } from '../preview/PreviewModal';
 import { recordDetectorEvent } from './detection';
-import { dismissShownError, ModalFrame } from './ModalFrame';
 
 const widths = {
   preview: 700,
@@ -84,12 +83,7 @@ interface StreamCardModalProps {
 
 export function StreamCardModal({ streamId, modal, game, onClose }: StreamCardModalProps) {
   const [shown, show] = useState(modal);
-  function close() {
-    // Only the export's dialog can cancel what runs; the others would just lock the window.
-    if (shown === 'export' && isBusy()) return;
-    onClose();
-    dismissShownError();
-  }
+  const close = () => closeFrame(onClose, shown);
   const content = { streamId, close };
   return (
     <ModalFrame width={widths[shown]} onCancel={close}>

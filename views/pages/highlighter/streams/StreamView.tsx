@@ -7,9 +7,9 @@ import { $t } from 'services/i18n';
 import { useStoreState } from 'views/hooks/use-store-state';
 import { Services } from 'views/services';
 import { Scrollable } from 'views/shared/Scrollable';
+import { takeDroppedVideos } from '../clips/video-files';
 import { SupportedGames } from '../games/SupportedGames';
 import { ImportFrame, type ImportRequest } from '../import/ImportFrame';
-import { findDroppedRecording } from '../import/recording-files';
 import { useHandOver } from '../import/use-hand-over';
 import type { EmitSetView } from '../view-request';
 import { groupByDate } from './date-groups';
@@ -34,7 +34,7 @@ export function StreamView({ emitSetView }: { emitSetView: EmitSetView }) {
 
   async function onDrop(event: DragEvent) {
     if (!isInstalled || request) return;
-    const videoPath = await findDroppedRecording(event);
+    const [videoPath] = await takeDroppedVideos(event);
     if (videoPath) openImport({ videoPath });
   }
 

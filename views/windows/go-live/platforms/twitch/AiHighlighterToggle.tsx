@@ -4,7 +4,6 @@ import { useState } from 'react';
 import { type GameConfig, getConfigByGame, isGameSupported } from 'services/highlighter/games';
 import { $t } from 'services/i18n';
 import { $i } from 'services/utils';
-import { useStoreState } from 'views/hooks/use-store-state';
 import {
   ExampleReels,
   Glow,
@@ -12,6 +11,7 @@ import {
   hasExampleReels,
 } from 'views/pages/highlighter/games/ExampleReels';
 import { GameMedia } from 'views/pages/highlighter/games/GameMedia';
+import { useDetector } from 'views/pages/highlighter/streams/detection';
 import { Services } from 'views/services';
 import { InputWrapper, SwitchInput } from 'views/shared/inputs';
 import styles from './AiHighlighterToggle.module.css';
@@ -33,10 +33,7 @@ function Examples({ config }: { config: GameConfig }) {
 
 function Card({ game, config }: { game: string; config: GameConfig }) {
   const { HighlighterService } = Services;
-  const { isOn, isInstalled } = useStoreState(() => ({
-    isOn: HighlighterService.views.useAiHighlighter,
-    isInstalled: HighlighterService.views.highlighterVersion !== '',
-  }));
+  const { isOn, isInstalled } = useDetector();
   const [isExpanded, setExpanded] = useState(true);
   const fold = { 'aria-expanded': isExpanded, onClick: () => setExpanded(!isExpanded) };
   const install = () =>

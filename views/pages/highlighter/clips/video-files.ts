@@ -1,0 +1,21 @@
+import type { DragEvent } from 'react';
+import { SUPPORTED_FILE_TYPES } from 'services/highlighter/constants';
+import { $t } from 'services/i18n';
+import { chooseFiles, getFilePaths } from 'shell/client/files';
+import { hasExtension } from './file-names';
+
+/** None when the user cancels. */
+export const chooseVideos = (kind: 'file' | 'files') =>
+  chooseFiles({ kind, filters: [{ name: $t('Video Files'), extensions: SUPPORTED_FILE_TYPES }] });
+
+export const importStreamFromDevice = () => chooseVideos('file');
+
+export const getDroppedVideos = (event: DragEvent) =>
+  [...event.dataTransfer.files].filter(file => hasExtension(file.name, SUPPORTED_FILE_TYPES));
+
+/** The paths of the videos among the dropped files, the last first. Nobody else hears of the drop. */
+export function takeDroppedVideos(event: DragEvent) {
+  event.preventDefault();
+  event.stopPropagation();
+  return getFilePaths(getDroppedVideos(event).reverse());
+}
