@@ -29,6 +29,8 @@ const [red, green, blue] = [
 ];
 /** Of a transition of half a second. */
 const overlap = 15;
+/** On a busy machine without a graphics card. */
+const exportLimit = { timeout: 240_000 };
 
 let display: PrivateDisplay;
 let online: OnlineServices;
@@ -36,6 +38,7 @@ let studio: RunningStudio;
 let main: Page;
 let clips: ClipsPage;
 let replays: string[];
+let sourceMarks: Promise<Awaited<ReturnType<typeof readMarks>>[]> | undefined;
 
 const inPage = <T>(code: string) => studio.evaluate<T>('main', code);
 const read = <T>(service: string, member: string) =>
@@ -64,7 +67,7 @@ function addItem(type: string, settings: object, initialTransform = {}) {
 /** With that colour above the flashes. */
 async function saveReplay([r, g, b]: number[]) {
   const color = 0xff000000 + (b << 16) + (g << 8) + r;
-  await addItem('color_source', { color, width: 1920, height: 540 });
+  await addItem('color_source', { color, width: 640, height: 180 });
   await pressInFooter('Start Replay Buffer');
   await reaches({ replayBufferStatus: 'running' });
   const since = Date.now();
@@ -78,10 +81,24 @@ async function saveReplay([r, g, b]: number[]) {
   return (await readClips()).at(-1)!.path;
 }
 
+const waitForExport = () =>
+  clips.dialog.getByRole('heading', { name: 'Publish to' }).waitFor(exportLimit);
+
+/** With the chosen size and rate, but without the encoder's search for a small file. */
+async function exportQuickly(button: string) {
+  await call('HighlighterService', 'setPreset', 'ultrafast');
+  await press(button);
+}
+
 /** Size and rate; and each clip's frames, colour, flashes and beeps at their place, under the music. */
 async function expectReel(path: string, size: number[]) {
-  const reel = await readMarks(path);
   const parts = await readClips();
+  sourceMarks ??= Promise.all(parts.map(clip => readMarks(clip.path)));
+  const [film, reel, sources] = await Promise.all([
+    inspectFilm(path),
+    readMarks(path),
+    sourceMarks,
+  ]);
   const colors = new Map([
     [replays[0], red],
     [replays[1], blue],
@@ -98,7 +115,7 @@ async function expectReel(path: string, size: number[]) {
     reel.colorAt(first).forEach((value, channel) => {
       expect(Math.abs(value - colors.get(clip.path)![channel])).toBeLessThan(8);
     });
-    const source = await readMarks(clip.path);
+    const source = sources[parts.indexOf(clip)];
     for (const kind of ['flashes', 'beeps'] as const) {
       const expected = source[kind]
         .map(frame => frame - clip.startTrim * 30 + start)
@@ -111,7 +128,7 @@ async function expectReel(path: string, size: number[]) {
     expect(toneLevel(reel.soundOf(first, 3), 300)).toBeGreaterThan(0.01);
     start += frames - overlap;
   }
-  expect(await inspectFilm(path)).toMatchObject({ size, rate: 30, frames: start + overlap });
+  expect(film).toMatchObject({ size, rate: 30, frames: start + overlap });
 }
 
 beforeAll(async () => {
@@ -137,12 +154,17 @@ beforeAll(async () => {
   main = await studio.page('main');
   main.setDefaultTimeout(90_000);
   clips = new ClipsPage(studio, main);
+  await call('VideoSettingsService', 'setSettings', {
+    baseWidth: 640,
+    baseHeight: 360,
+    outputWidth: 640,
+    outputHeight: 360,
+  });
   await addItem(
     'ffmpeg_source',
     { local_file: await flashes, looping: true },
-    { scale: { x: 12, y: 12 } },
+    { scale: { x: 4, y: 4 } },
   );
-  await call('VideoSettingsService', 'setSettings', { outputWidth: 640, outputHeight: 360 });
   await call('SettingsService', 'setSettingsPatch', {
     Output: { FilePath: videos, RecFormat: 'mp4', RecRB: true, RecRBTime: 4 },
     General: { ReplayBufferWhileStreaming: false },
@@ -221,7 +243,7 @@ test('the preview plays the clips in their order, each from its trim, under the 
     window.played = [];
     addEventListener('loadeddata', ({ target }) => {
       const path = decodeURIComponent(new URL(target.src).pathname).slice('/local/'.length);
-      if (target.videoWidth) played.push(path);
+      if (target.videoWidth && played.push(path) < 3) target.playbackRate = 4;
     }, true)`);
   await clips.button('Preview').click();
   await waitFor('the last clip', () => inPage('played.length > 2'));
@@ -232,7 +254,7 @@ test('the preview plays the clips in their order, each from its trim, under the 
   expect(await inPage(`document.querySelector('audio').played.length`)).toBeGreaterThan(0);
 });
 
-test('the reel is exported with "Cube" and music', async () => {
+test('the reel is exported with "Cube" and music', exportLimit, async () => {
   await press('Export');
   await clips.dialog.getByRole('combobox', { name: 'Quality' }).click();
   await main.getByRole('option', { name: 'Fast' }).click();
@@ -240,9 +262,10 @@ test('the reel is exported with "Cube" and music', async () => {
   await press('Export Location');
   await clips.dialog.getByText(wide).waitFor();
   writeFileSync(wide, 'An older reel');
-  await press('Export Horizontal');
+  expect(await read('HighlighterService', 'views.exportInfo.preset')).toBe('fast');
+  await exportQuickly('Export Horizontal');
   await answerBox(main, 'Wide reel.mp4 already exists', 'Overwrite');
-  await clips.dialog.getByRole('heading', { name: 'Publish to' }).waitFor();
+  await waitForExport();
   await expectReel(wide, [1280, 720]);
 });
 
@@ -255,6 +278,13 @@ test('YouTube and the storage get the bytes of the file; a failure is told, and 
   // Neither a click beside it nor a change of the library takes it away.
   await clips.clickBackdrop();
   await call('HighlighterService', 'enableClip', added, true);
+  // Nor does another page: it is found again, under its name.
+  await call('NavigationService', 'navigate', 'RecordingHistory');
+  await clips.dialog.waitFor({ state: 'hidden' });
+  await call('NavigationService', 'navigate', 'Highlighter');
+  await clips.button('Export').click();
+  await clips.dialog.getByRole('heading', { name: 'Upload Progress' }).waitFor();
+  await clips.dialog.getByText('Wide reel').waitFor();
   answer.release();
   await clips.dialog.getByRole('link', { name: /watch\?v=upload-1$/ }).waitFor();
   const [upload] = online.youtube.uploads;
@@ -280,14 +310,16 @@ test('YouTube and the storage get the bytes of the file; a failure is told, and 
   await clips.closeDialog();
 });
 
-test('and upright with "Fade", beside the first one', async () => {
+test('and upright with "Fade", beside the first one', exportLimit, async () => {
   await clips.button('Fade').click();
   await clips.button('Export').click();
-  await clips.dialog.getByText('720p').first().waitFor();
+  await clips.dialog
+    .getByRole('radio', { name: '720p', checked: true })
+    .waitFor({ state: 'attached' });
   await clips.dialog.getByRole('textbox', { name: 'Name' }).fill('Up: right?');
   await press('Vertical');
-  await press('Export Vertical');
-  await clips.dialog.getByRole('heading', { name: 'Publish to' }).waitFor();
+  await exportQuickly('Export Vertical');
+  await waitForExport();
   await expectReel(join(videos, 'Up right.mp4'), [720, 1280]);
   expect(readdirSync(videos)).toHaveLength(4);
   await clips.closeDialog();
@@ -310,4 +342,20 @@ test('a dropped film whose picture the browser can’t play says so; selected cl
   await press('Delete');
   await expect.poll(() => [film, added, ...replays].filter(existsSync)).toEqual([added]);
   expect(await clips.readOrder()).toEqual([added]);
+});
+
+test('a damaged file is named, and keeps a tile until it is deleted', async () => {
+  const damaged = join(folder, 'damaged.mp4');
+  writeFileSync(damaged, 'No film');
+  willChoose(damaged);
+  await clips.button('Add Clip').click();
+  await clips.dialog
+    .getByRole('alert')
+    .filter({ hasText: 'damaged.mp4' })
+    .getByRole('button')
+    .click();
+  await clips.tiles.nth(1).getByText('damaged.mp4').waitFor();
+  await clips.useTile(1, 'Delete');
+  await press('Delete');
+  await expect.poll(async () => (await readClips()).map(clip => clip.path)).toEqual([added]);
 });
