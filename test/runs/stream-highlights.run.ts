@@ -1,4 +1,4 @@
-import { readFileSync, writeFileSync } from 'node:fs';
+import { readFileSync } from 'node:fs';
 import { join } from 'node:path';
 import type { Locator, Page } from 'playwright-core';
 import {
@@ -9,6 +9,7 @@ import {
 } from 'services/highlighter/clips.fixture';
 import type { HighlighterClip } from 'services/highlighter/models';
 import Timecode from 'smpte-timecode';
+import { installFileDialog } from 'test/helpers/clips-page';
 import { Dialog } from 'test/helpers/dialog';
 import { type PrivateDisplay, startDisplay } from 'test/helpers/display';
 import { answerBox, dismissTips, dropFiles } from 'test/helpers/editor';
@@ -86,8 +87,7 @@ beforeAll(async () => {
     startOnlineServices({ withIngests: true }),
   ]);
   pathWithoutIdling(commands);
-  // Plays the user at the file dialog.
-  writeFileSync(join(commands, 'zenity'), `#!/bin/sh\necho '${markersFile}'\n`, { mode: 0o755 });
+  installFileDialog(commands)(markersFile);
   const PATH = `${commands}:${online.environment.PATH}`;
   studio = new RunningStudio({
     environment: { ...display.environment, ...online.environment, PATH },
@@ -99,6 +99,8 @@ beforeAll(async () => {
   await button('Log in with Twitch').click();
   await waitForEditor(main);
   await call('VideoSettings', 'setSettings', {
+    baseWidth: 320,
+    baseHeight: 180,
     outputWidth: 320,
     outputHeight: 180,
     fpsNum: 30,
@@ -139,7 +141,7 @@ test('the settings prepare the replays, and install the detector once there is o
 test('a stream of a supported game is recorded, handed over and cut at its marks', async () => {
   const sceneId = await read<string>('Scenes', 'views.activeSceneId');
   const colorOf = ([r, g, b]: number[]) => ({ color: 0xff000000 + (b << 16) + (g << 8) + r });
-  const field = { ...colorOf(gray), width: 1920, height: 1080 };
+  const field = { ...colorOf(gray), width: 320, height: 180 };
   await call(
     'EditorCommands',
     'executeCommand',
@@ -225,8 +227,17 @@ test('the recordings page lists the recording, uploads it and hands it to the hi
   await opens('/watch?v=upload-2');
   expect(online.youtube.uploads[1].bytes.equals(bytes)).toBe(true);
 
-  await button('Edit', row).click();
-  await main.getByRole('button', { name: /^Carvel/ }).click();
+  const part = online.hold(/^PUT \/object-store/);
+  const sendToCarvel = async () => {
+    await button('Edit', row).click();
+    await main.getByRole('button', { name: /^Carvel/ }).click();
+  };
+  await sendToCarvel();
+  await part.arrived;
+  await button('Cancel').click();
+  await button('Canceling...').waitFor();
+  part.release();
+  await sendToCarvel();
   await opens('/import/share-1');
   expect(online.storage.shares[0].bytes.equals(bytes)).toBe(true);
 
