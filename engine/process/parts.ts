@@ -48,6 +48,8 @@ export interface MixedBlock {
 export interface SoundInputs {
   /** For inputs, and for a stinger transition, whose sound is always heard. */
   open(handle: number): SoundSink;
+  /** For somebody whom the user talks to: it is monitored as it arrives. */
+  openConversation(handle: number): SoundSink;
   /** Inputs that a visible item of the program shows, at any depth; kept current by the pictures side. */
   setHeard(handles: ReadonlySet<number>): void;
   /** Keeps an input's device open and hands on its sound, until the returned function is called. */

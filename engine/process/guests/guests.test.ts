@@ -1,3 +1,4 @@
+import type { InputState } from 'engine/protocol';
 import { expect, onTestFinished, test } from 'vitest';
 import { input } from '../pictures/records.fixture';
 import { pixelAt, TestStudio } from '../pictures/studio.fixture';
@@ -58,6 +59,27 @@ test('guests get a microphone at once and filtered, without the fader, and not w
   expect(heard).toEqual([0.5, 0]);
   end();
   expect(mixer.isNeeded(1)).toBe(false);
+});
+
+test('a guest is monitored at once and only once, at the fader, and not while muted or off the program', () => {
+  const now = performance.now();
+  const mixer = new Mixer(now);
+  const [played, mixed]: number[][] = [[], []];
+  mixer.monitor = { takes: () => true, write: block => mixed.push(Math.max(...block)) };
+  const sink = mixer.openConversation(1, block => played.push(block.at(-1)!));
+  const speak = (more: Partial<InputState>, heard = [1]) => {
+    const state = input('mediasoupconnector', {}, { monitoringType: 1, volume: 0.5, ...more });
+    mixer.apply({ op: 'put-source', handle: 1, state });
+    mixer.setHeard(new Set(heard));
+    sink.write(new Float32Array(960).fill(0.5), now);
+  };
+  speak({ muted: true });
+  speak({}, []);
+  speak({ monitoringType: 0 });
+  speak({});
+  expect(played).toEqual([0, 0, 0.25]);
+  mixer.advance(now + 300);
+  expect(mixed).toEqual([]);
 });
 
 test('a withheld source is in no scene, whatever its items say, but in a display of its own', async () => {

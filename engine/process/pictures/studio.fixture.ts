@@ -59,6 +59,7 @@ export class TestStudio {
         close() {},
       };
     },
+    openConversation: handle => this.sound.open(handle),
     setHeard: handles => this.heard.push(handles),
     tap: () => () => {},
   };

@@ -1,4 +1,4 @@
-import type { SoundConsumer, SoundInputs, Tell } from 'engine/process/parts';
+import type { SoundConsumer, SoundInputs, SoundSink, Tell } from 'engine/process/parts';
 import type { Change, Handle } from 'engine/protocol';
 import { Captures } from './captures';
 import { type AudioDeviceLists, AudioDevices } from './devices';
@@ -13,6 +13,8 @@ export class SoundSide implements SoundInputs {
   private audioDevices: AudioDevices;
   private captures: Captures;
   private monitor = new Monitor();
+  /** Each has a stream of its own to the device, where the sound server mixes them. */
+  private conversations = new Set<Monitor>();
   private monitoringDevice = 'default';
   private tellDevices: (lists: AudioDeviceLists) => void = () => {};
   private timers: NodeJS.Timeout[];
@@ -38,6 +40,21 @@ export class SoundSide implements SoundInputs {
 
   open(handle: Handle) {
     return this.mixer.open(handle);
+  }
+
+  openConversation(handle: Handle): SoundSink {
+    const monitor = new Monitor();
+    monitor.playOn(this.monitor.sink);
+    this.conversations.add(monitor);
+    const sink = this.mixer.openConversation(handle, block => monitor.write(block));
+    return {
+      ...sink,
+      close: () => {
+        sink.close();
+        monitor.playOn(null);
+        this.conversations.delete(monitor);
+      },
+    };
   }
 
   setHeard(handles: ReadonlySet<Handle>) {
@@ -84,15 +101,19 @@ export class SoundSide implements SoundInputs {
     this.closed = true;
     for (const timer of this.timers) clearInterval(timer);
     this.captures.close();
-    this.monitor.playOn(null);
+    this.monitorOn(null);
     this.audioDevices.close();
   }
 
   private followDevices() {
     if (this.closed) return;
     this.captures.followDevices();
-    this.monitor.playOn(this.audioDevices.findSink(this.monitoringDevice));
+    this.monitorOn(this.audioDevices.findSink(this.monitoringDevice));
     this.tellDevices(this.audioDevices.lists);
+  }
+
+  private monitorOn(sink: string | null) {
+    for (const monitor of [this.monitor, ...this.conversations]) monitor.playOn(sink);
   }
 
   /** Once for a whole batch of changes: an input that is put anew keeps its device. */

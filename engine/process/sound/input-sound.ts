@@ -1,5 +1,6 @@
 import type { SoundSink } from 'engine/process/parts';
 import type { InputState } from 'engine/protocol';
+import { Fader, toMono } from './fader';
 import { FilterChain } from './filters';
 import { Meter } from './meter';
 import { blockLength, channels, samplesPerMs } from './samples';
@@ -7,18 +8,20 @@ import { SoundQueue } from './sound-queue';
 import { SoundTap } from './sound-tap';
 
 const allTracks = 0b111111;
-export const monitoring = { off: 0, only: 1 };
+const monitoring = { off: 0, only: 1 };
 
 /** The sound of one input: what its source delivers, its filters, its fader and its level. */
 export class InputSound {
   readonly meter = new Meter();
   readonly block = new Float32Array(blockLength * channels);
   readonly taps = new Set<SoundTap>();
+  /** Its monitoring has a way past the mixer. */
+  isConversation = false;
   private queues = new Set<SoundQueue>();
   private filters = new FilterChain();
   /** Null for a transition, whose sound has no fader. */
   private state: InputState | null = null;
-  private gain = 0;
+  private fader = new Fader();
 
   update(state: InputState) {
     this.state = state;
@@ -87,6 +90,15 @@ export class InputSound {
     return this.state !== null && this.state.monitoringType !== monitoring.off;
   }
 
+  /** Only the mixer has the other input that a filter listens to. */
+  get isMonitoredAtOnce() {
+    return this.isConversation && this.isMonitored && !this.listensToAnother;
+  }
+
+  get isMono() {
+    return this.state?.forceMono ?? false;
+  }
+
   private get stretches() {
     return !this.state?.settings.use_device_timing;
   }
@@ -113,37 +125,16 @@ export class InputSound {
 
   filter(soundOf: (name: string) => Float32Array | null) {
     this.filters.process(this.block, soundOf);
-    if (this.state?.forceMono) toMono(this.block);
+    if (this.isMono) toMono(this.block);
     this.meter.measure(this.block);
   }
 
-  /** Applies the fader over the block, so that no change clicks. False when nothing is left to hear. */
+  /** False when nothing is left to hear. */
   fade(isHeard: boolean): boolean {
-    const { block } = this;
-    const silent = !isHeard || this.isMuted;
-    const target = silent ? 0 : this.volume;
-    const start = this.gain;
-    this.gain = target;
-    if (start === 0 && target === 0) return false;
-    const step = (target - start) / blockLength;
-    for (let index = 0; index < blockLength; index++) {
-      const gain = start + step * (index + 1);
-      for (let channel = 0; channel < channels; channel++) {
-        block[index * channels + channel] *= gain;
-      }
-    }
-    return true;
+    return this.fader.apply(this.block, isHeard && !this.isMuted ? this.volume : 0);
   }
 
   close() {
     this.filters.close();
-  }
-}
-
-function toMono(block: Float32Array) {
-  for (let index = 0; index < block.length; index += channels) {
-    const middle = (block[index] + block[index + 1]) / 2;
-    block[index] = middle;
-    block[index + 1] = middle;
   }
 }

@@ -1,5 +1,6 @@
 import type { EngineTime, MixedBlock, SoundConsumer, SoundSink } from 'engine/process/parts';
 import type { Change, Handle, MeterRecord } from 'engine/protocol';
+import { Fader, toMono } from './fader';
 import { InputSound } from './input-sound';
 import { blockLength, blockMs, channels, positionOf, samplesPerMs } from './samples';
 
@@ -74,6 +75,30 @@ export class Mixer {
     );
   }
 
+  /**
+   * As `open`, but what is monitored goes to `play` as it arrives. The mixer's wait would make people
+   * talk over each other, and put a voice behind its picture wherever the desktop's sound carries it.
+   */
+  openConversation(handle: Handle, play: (block: Float32Array) => void): SoundSink {
+    const sink = this.open(handle);
+    const input = this.inputOf(handle);
+    const fader = new Fader();
+    input.isConversation = true;
+    const endTap = input.tap(block => {
+      if (!input.isMonitoredAtOnce) return;
+      if (input.isMono) toMono(block);
+      const volume = this.isHeard(handle) && !input.isMuted ? input.volume : 0;
+      play(fader.apply(block, volume) ? limit(block) : block.fill(0));
+    });
+    return {
+      ...sink,
+      close() {
+        endTap();
+        sink.close();
+      },
+    };
+  }
+
   setHeard(handles: ReadonlySet<Handle>) {
     this.shown = handles;
   }
@@ -145,7 +170,8 @@ export class Mixer {
     const tracks: MixedBlock['tracks'] = new Map();
     let monitored: Float32Array | null = null;
     for (const [handle, input] of open) {
-      const isMonitored = input.isMonitored && this.monitor?.takes(handle);
+      const isMonitored =
+        input.isMonitored && !input.isMonitoredAtOnce && this.monitor?.takes(handle);
       if (isMonitored) monitored ??= silentBlock();
       if (!input.fade(this.isHeard(handle))) continue;
       if (isMonitored && monitored) add(monitored, input.block);

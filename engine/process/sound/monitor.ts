@@ -6,6 +6,8 @@ const retryMs = 1500;
 const idleMs = 2000;
 /** Sound that waits for the device would be heard late for good: above the first limit it is left out, down to the second. */
 const waitingMs = { most: 200, usual: 100 };
+/** What has waited through so many reports, 50 ms apart, evens out nothing: it stems from the start or a hitch. */
+const reportsOfStandingDelay = 20;
 
 /** Plays monitored sound on one device. Nothing here waits: what the device doesn't take is left out. */
 export class Monitor {
@@ -49,10 +51,14 @@ class Player {
   /** Null until the stream plays. */
   private takenMs: number | null = null;
   private catchesUp = false;
+  private waitsMs: number[] = [];
+  private surplusMs = 0;
 
   constructor(device: string, onEnd: () => void) {
     const onProgress = (milliseconds: number) => {
       this.takenMs = milliseconds;
+      if (this.waitsMs.push(this.writtenMs - milliseconds) < reportsOfStandingDelay) return;
+      this.surplusMs = Math.min(...this.waitsMs.splice(0));
     };
     this.command = openServerStream({ direction: 'playback', device, latencyMs: 60, onProgress });
     this.command.on('error', onEnd).on('close', onEnd);
@@ -62,9 +68,13 @@ class Player {
     const { stdin } = this.command;
     const waiting = this.writtenMs - (this.takenMs ?? this.writtenMs);
     this.catchesUp = waiting > (this.catchesUp ? waitingMs.usual : waitingMs.most);
-    if (this.catchesUp || stdin.writableNeedDrain) return;
-    stdin.write(new Uint8Array(block.buffer));
-    this.writtenMs += block.length / channels / samplesPerMs;
+    const lengthMs = block.length / channels / samplesPerMs;
+    if (this.catchesUp || stdin.writableNeedDrain || this.surplusMs >= lengthMs) {
+      this.surplusMs -= lengthMs;
+      return;
+    }
+    stdin.write(new Uint8Array(block.buffer, block.byteOffset, block.byteLength));
+    this.writtenMs += lengthMs;
   }
 
   stop() {

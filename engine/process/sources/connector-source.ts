@@ -14,12 +14,6 @@ const mostWaiting = 2;
 /** The first of the two is left out once it is this old, or the guest would stay late for good. */
 const longestWaitMs = 45;
 
-/**
- * The mixer is behind the clock, and monitored sound is late by as much. Sound that is dated back is
- * played sooner: beside its picture, and early enough for a conversation.
- */
-const monitoredLeadMs = 65;
-
 interface ArrivedPicture {
   width: number;
   height: number;
@@ -45,10 +39,9 @@ export class ConnectorSource implements PictureSource, GuestPlayer {
 
   play(kind: TrackKind, { width, height, epochMs }: PieceHeader, data: Uint8Array) {
     if (kind === 'audio') {
-      this.sink ??= this.tools.openSound();
-      const lead = this.tools.isMonitoredOnly() ? monitoredLeadMs : 0;
+      this.sink ??= this.tools.openConversation();
       // The samples must begin at a multiple of their size.
-      this.sink.write(new Float32Array(new Uint8Array(data).buffer), toEngineTime(epochMs) - lead);
+      this.sink.write(new Float32Array(new Uint8Array(data).buffer), toEngineTime(epochMs));
     } else if (data.length === planarLength(width, height)) {
       this.waiting.push({ width, height, planes: data, time: performance.now() });
       if (this.waiting.length > mostWaiting) this.waiting.shift();

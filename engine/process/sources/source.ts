@@ -38,8 +38,8 @@ export interface SourceTools {
   /** Tells the studio how large the picture is, and whether there is sound. */
   setSize(width: number, height: number, sound?: boolean): void;
   openSound(): SoundSink;
-  /** Whether its sound goes to the monitoring device and to no output. */
-  isMonitoredOnly(): boolean;
+  /** As `openSound`, for sound that is monitored as it arrives. */
+  openConversation(): SoundSink;
   /** The tracks that are meant for this source go to the player, until the result is called. */
   receiveGuests(player: GuestPlayer): () => void;
   /** One line in the studio's log, which names the source. The same once more is left out. */

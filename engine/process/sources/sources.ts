@@ -13,7 +13,6 @@ import type { PageBrowser } from '../pages/page-browser';
 import type { EngineTime, SoundInputs, Tell } from '../parts';
 import type { FrameTimes } from '../pictures/clock';
 import type { Use } from '../pictures/uses';
-import { monitoring } from '../sound/input-sound';
 import { CameraSource } from './camera-source';
 import { CaptureSource } from './capture-source';
 import { ColourSource } from './colour-source';
@@ -150,7 +149,7 @@ export class Sources {
         this.reportSize(handle);
       },
       openSound: () => sound.open(handle),
-      isMonitoredOnly: () => this.entries.get(handle)?.state.monitoringType === monitoring.only,
+      openConversation: () => sound.openConversation(handle),
       receiveGuests: player => {
         guestPlayers.set(handle, player);
         return () => guestPlayers.delete(handle);
