@@ -159,6 +159,25 @@ test('as a guest nothing is sent before the start, and a logout ends and forgets
   await until(() => rooms.socketIds.length === 0);
 });
 
+test('a guest comes back sending after a loss of the network, also while the host starts afresh', async () => {
+  const room = await startRoom();
+  const { guestCam, rooms, until, asked } = room;
+  await guestCam.joinAsGuest(rooms.hash);
+  await guestCam.setProduceOk();
+  const host = await room.arrive('Host');
+  await until(() => rooms.streams.size === 2);
+
+  rooms.disconnectAll('network');
+  await until(() => guestCam.state.guests.length === 0);
+  expect(room.closeConnector).toHaveBeenCalled();
+
+  // The host's old stream comes and goes while the device is loaded anew.
+  room.stall('func_load_device');
+  await until(() => guestCam.state.guests.length === 1);
+  rooms.close(host.streamId);
+  await until(() => asked('createProducer').length === 2);
+});
+
 test('the hash of a link leads to no other path, and a bad link leaves the user a host', async () => {
   const { guestCam, online, notifications } = await startRoom();
   for (const hash of ['../../regenerate?x#', '..']) await guestCam.joinAsGuest(hash);

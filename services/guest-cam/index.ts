@@ -191,7 +191,11 @@ export class GuestCamService extends StatefulService<GuestCamState> {
       this.consumer?.removeGuest(streamId);
       this.REMOVE_GUEST(streamId);
     }
-    if (this.state.guests.length === 0) await this.reconnect();
+    if (this.state.guests.length > 0) return;
+    // A host starts afresh when a guest drops out, and the guest may be back in time to see that.
+    const wasAboutToSend = !kick && this.isSendingAsGuest && !this.producer;
+    await this.reconnect();
+    if (wasAboutToSend && this.state.joinAsGuestHash) await this.startProducing();
   }
 
   markGuestAsRead(streamId: string) {

@@ -2,6 +2,8 @@ import type { Input } from 'obs-api';
 import type { NotificationsService } from 'services/notifications';
 import { startAccount } from 'services/user/account.fixture';
 import { eventually } from 'test/helpers/eventually';
+// Loading the server's library must not count against the 10 s that a studio waits for an answer.
+import 'test/stand-ins/online-services/maker/guest-rooms/transport';
 import { onTestFinished, vi } from 'vitest';
 import type { GuestCamService } from '.';
 
@@ -52,6 +54,7 @@ export async function startRoom() {
   const add = (type: string) => scenes.views.activeScene!.createAndAddSource(type, type).source;
   const webcam = add('dshow_input');
   const calls: PluginCall[] = [];
+  const stalling = new Set<string>();
   const connector = createConnector();
   const inputs: Input = Object.getPrototypeOf(webcam.getObsInput());
   vi.spyOn(inputs, 'callPluginFunction').mockImplementation(async function (
@@ -60,6 +63,7 @@ export async function startRoom() {
     argument,
   ) {
     calls.push({ sourceId: this.name, name, argument });
+    if (stalling.delete(name)) await new Promise(() => {});
     return { output: JSON.stringify(connector(name, argument)) };
   });
 
@@ -79,6 +83,8 @@ export async function startRoom() {
     ...{ guestCam, rooms, calls, log, add, webcam, first, second, called, asked, until },
     notifications: getService<NotificationsService>('NotificationsService'),
     closeConnector: vi.spyOn(studio.obs.NodeObs, 'CloseConnector'),
+    /** The next call of that function never ends. */
+    stall: (name: string) => stalling.add(name),
     async listen() {
       await guestCam.setProduceOk();
       await until(() => rooms.socketIds.length === 1 && called('func_load_device').length > 0);
