@@ -41,8 +41,7 @@ function watchMarks(places: number) {
 }
 
 async function meet(host: Participant, guest: Participant) {
-  await host.prepare('twitch');
-  await guest.prepare('youtube');
+  await Promise.all([host.prepare('twitch'), guest.prepare('youtube')]);
   await guest.chooseTestMicrophone();
   await host.ask('GuestCam', 'actions.return.setProduceOk()');
   const hash = await host.ask<string>('GuestCam', 'state.inviteHash');

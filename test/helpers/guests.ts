@@ -1,3 +1,4 @@
+import { Mutex } from 'util/mutex';
 import { type PrivateDisplay, startDisplay } from './display';
 import { dismissTips } from './editor';
 import { Preview } from './preview';
@@ -9,6 +10,9 @@ interface ParticipantOptions {
   /** Inputs of ffmpeg. Without a microphone, that of the sound server stays. */
   devices: { webcam: string[]; microphone?: string[] };
 }
+
+/** The stand-in has one user at its login page. */
+const logins = new Mutex();
 
 /** A studio on a display of its own, logged in, with a webcam that no scene shows and a source for guests. */
 export class Participant {
@@ -30,16 +34,15 @@ export class Participant {
     return new Participant(studio, display);
   }
 
-  /** One at a time: the stand-in has one user at its login page. */
-  async prepare(platform: 'twitch' | 'youtube') {
+  async prepare(platform: 'twitch' | 'youtube', video: object = { fpsNum: 30, fpsDen: 1 }) {
     await Preview.find(this.studio);
     await dismissTips(this.studio);
-    await this.ask('User', `actions.return.startAuth('${platform}', 'external')`);
+    await logins.do(() => this.ask('User', `actions.return.startAuth('${platform}', 'external')`));
     await waitFor('the scenes of the account', () => this.ask('App', 'state.loading === false'));
     await this.studio.evaluate(
       'main',
       `(async () => {
-        sm.getResource('VideoSettingsService').setSettings({ fpsNum: 30, fpsDen: 1 });
+        sm.getResource('VideoSettingsService').setSettings(${JSON.stringify(video)});
         const scene = sm.getResource('ScenesService').createScene('Talk', { makeActive: true });
         const { executeCommand } = sm.getResource('EditorCommandsService').actions.return;
         const add = (...source) => executeCommand('CreateNewItemCommand', scene.id, ...source);

@@ -45,13 +45,20 @@ beforeAll(async () => {
       },
     }),
   ]);
-  await host.prepare('twitch');
-  await guest.prepare('youtube');
+  const video = { fpsNum: 15, fpsDen: 1, outputWidth: 320, outputHeight: 180 };
+  await Promise.all([
+    host.prepare('twitch', video),
+    guest.prepare('youtube', video),
+    // Loading the server's library must not count against the 10 s that a studio waits for an answer.
+    online.guestRooms.openTransport(),
+  ]);
   await guest.chooseTestMicrophone();
   [hostWindow, guestWindow] = await Promise.all([
     Dialog.find(host.studio),
     Dialog.find(guest.studio),
   ]);
+  // A guest's tab waits for the start of a browser that gets the processors last.
+  for (const { page } of [hostWindow, guestWindow]) page.setDefaultTimeout(60_000);
 }, 180_000);
 afterAll(async () => {
   await Promise.all([host.stop(), guest.stop()]);
@@ -124,7 +131,14 @@ test('the guest’s preview shows the host’s webcam, fitted in; also after the
   const engine = guest.studio.processes.find(({ command }) =>
     command.includes('dist/engine/main'),
   )!;
+  const { streams } = online.guestRooms;
+  const before = [...streams.keys()];
   process.kill(engine.pid, 'SIGKILL');
+  await waitFor(
+    'new streams of both',
+    () => streams.size === 2 && !before.some(streamId => streams.has(streamId)),
+    90_000,
+  );
   await guestWindow.button('Hide on Stream').waitFor({ state: 'hidden' });
   await showHost();
 }, 120_000);
