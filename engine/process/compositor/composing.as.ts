@@ -15,6 +15,7 @@ export class ComposeJob {
   count: i32;
   /** Where the same picture goes as planar 4:2:0, or 0. Bands then hold whole pairs of rows. */
   planar: usize;
+  isBt601: i32;
 }
 
 export function composeRows(job: ComposeJob, first: i32, end: i32, scratch: usize): void {
@@ -33,12 +34,12 @@ export function composeRows(job: ComposeJob, first: i32, end: i32, scratch: usiz
     if (job.planar) {
       // A last column without a partner is its own.
       if (width & 1) store<u32>(row + (<usize>width << 2), load<u32>(row + (<usize>(width - 1) << 2)));
-      storeLuma(row, job.planar + <usize>y * width, width, scratch);
+      storeLuma(row, job.planar + <usize>y * width, width, scratch, job.isBt601);
       if (y & 1 || y == job.height - 1) {
         const columns = (width + 1) >> 1;
         const rows = (job.height + 1) >> 1;
         const blue = job.planar + <usize>width * job.height + <usize>(y >> 1) * columns;
-        storeChroma(y & 1 ? row - job.stride : row, row, blue, blue + <usize>columns * rows, columns, scratch);
+        storeChroma(y & 1 ? row - job.stride : row, row, blue, blue + <usize>columns * rows, columns, scratch, job.isBt601);
       }
     }
   }

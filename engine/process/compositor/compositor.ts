@@ -9,6 +9,8 @@ export interface Surface {
   bitmap: Bitmap;
   /** Planar 4:2:0 of the same picture; 0 until someone wants it. */
   planar: number;
+  /** The standard of that copy, in place of BT.709. */
+  readonly isBt601: boolean;
   recipe: Float64Array;
   recipeLength: number;
   /** The planar copy belongs to what the bitmap shows. */
@@ -94,10 +96,11 @@ export class Compositor {
     return Bitmap.create(this.memory, width, height);
   }
 
-  createSurface(width: number, height: number): Surface {
+  createSurface(width: number, height: number, { isBt601 = false } = {}): Surface {
     return {
       bitmap: this.createBitmap(width, height),
       planar: 0,
+      isBt601,
       recipe: new Float64Array(0),
       recipeLength: -1,
       planarIsCurrent: false,
@@ -152,6 +155,7 @@ export class Compositor {
       this.layerAddress,
       visible.length,
       options.planar ? surface.planar : 0,
+      Number(surface.isBt601),
     ]);
     surface.planarIsCurrent = Boolean(options.planar);
     if (same) return;
@@ -162,14 +166,15 @@ export class Compositor {
     bitmap.changed();
   }
 
-  /** Planar 4:2:0 (BT.709, limited range, no padding) at `planar` becomes the picture. */
-  unfold(planar: number, target: Bitmap) {
+  /** Planar 4:2:0 (BT.709 unless told, limited range, no padding) at `planar` becomes the picture. */
+  unfold(planar: number, target: Bitmap, { isBt601 = false } = {}) {
     this.do(Kind.unfold, target.width, target.height, [
       planar,
       target.width,
       target.height,
       target.address,
       target.stride,
+      Number(isBt601),
     ]);
     target.opaque = true;
     target.changed();

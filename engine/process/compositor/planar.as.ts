@@ -1,4 +1,4 @@
-/** Planar 4:2:0, BT.709 in the limited range. */
+/** Planar 4:2:0 in the limited range: BT.709, or BT.601 where that is asked for. */
 import { high, low } from './arithmetic.as';
 
 /** Four pixels (16-bit lanes in `first` and `second`) times one weight a colour, summed. */
@@ -12,8 +12,7 @@ function weighColours(first: v128, second: v128, colours: v128): v128 {
 
 // @ts-ignore: decorator
 @inline
-function lumaOfEight(at: usize): v128 {
-  const colours = i16x8(47, 157, 16, 0, 47, 157, 16, 0);
+function lumaOfEight(at: usize, colours: v128): v128 {
   const offset = i32x4.splat(16 * 256 + 128);
   const a = v128.load(at);
   const b = v128.load(at, 16);
@@ -23,14 +22,15 @@ function lumaOfEight(at: usize): v128 {
   return i8x16.narrow_i16x8_u(words, words);
 }
 
-export function storeLuma(row: usize, target: usize, width: i32, scratch: usize): void {
+export function storeLuma(row: usize, target: usize, width: i32, scratch: usize, isBt601: i32): void {
+  const colours = isBt601 ? i16x8(66, 129, 25, 0, 66, 129, 25, 0) : i16x8(47, 157, 16, 0, 47, 157, 16, 0);
   let column = 0;
   for (; column + 8 <= width; column += 8, row += 32) {
-    v128.store64_lane(target + column, lumaOfEight(row), 0);
+    v128.store64_lane(target + column, lumaOfEight(row, colours), 0);
   }
   // The next row of the plane begins right after this one, and another thread may have written it.
   if (column < width) {
-    v128.store64_lane(scratch, lumaOfEight(row), 0);
+    v128.store64_lane(scratch, lumaOfEight(row, colours), 0);
     memory.copy(target + column, scratch, width - column);
   }
 }
@@ -51,9 +51,7 @@ export function twoBlocks(upper: usize, lower: usize): v128 {
 /** Four blue differences, then four red ones. */
 // @ts-ignore: decorator
 @inline
-function chromaOfFour(upper: usize, lower: usize): v128 {
-  const blue = i16x8(-26, -86, 112, 0, -26, -86, 112, 0);
-  const red = i16x8(112, -102, -10, 0, 112, -102, -10, 0);
+function chromaOfFour(upper: usize, lower: usize, blue: v128, red: v128): v128 {
   const offset = i32x4.splat(128 * 1024 + 512);
   const a = twoBlocks(upper, lower);
   const b = twoBlocks(upper + 16, lower + 16);
@@ -64,16 +62,18 @@ function chromaOfFour(upper: usize, lower: usize): v128 {
 }
 
 export function storeChroma(
-  upper: usize, lower: usize, blue: usize, red: usize, columns: i32, scratch: usize,
+  upper: usize, lower: usize, blue: usize, red: usize, columns: i32, scratch: usize, isBt601: i32,
 ): void {
+  const toBlue = isBt601 ? i16x8(-38, -74, 112, 0, -38, -74, 112, 0) : i16x8(-26, -86, 112, 0, -26, -86, 112, 0);
+  const toRed = isBt601 ? i16x8(112, -94, -18, 0, 112, -94, -18, 0) : i16x8(112, -102, -10, 0, 112, -102, -10, 0);
   let column = 0;
   for (; column + 4 <= columns; column += 4, upper += 32, lower += 32) {
-    const values = chromaOfFour(upper, lower);
+    const values = chromaOfFour(upper, lower, toBlue, toRed);
     v128.store32_lane(blue + column, values, 0);
     v128.store32_lane(red + column, values, 1);
   }
   if (column < columns) {
-    v128.store64_lane(scratch, chromaOfFour(upper, lower), 0);
+    v128.store64_lane(scratch, chromaOfFour(upper, lower, toBlue, toRed), 0);
     memory.copy(blue + column, scratch, columns - column);
     memory.copy(red + column, scratch + 4, columns - column);
   }
@@ -81,12 +81,13 @@ export function storeChroma(
 
 @unmanaged
 export class UnfoldJob {
-  /** Planar 4:2:0, BT.709 in the limited range, without padding. */
+  /** Without padding. */
   planar: usize;
   width: i32;
   height: i32;
   target: usize;
   stride: i32;
+  isBt601: i32;
 }
 
 /** From planar 4:2:0 to RGBA, eight pixels at a time. */
@@ -95,6 +96,10 @@ export function unfoldRows(job: UnfoldJob, first: i32, end: i32): void {
   const columns = (width + 1) >> 1;
   const rows = (job.height + 1) >> 1;
   const opaque = i8x16.splat(-1);
+  const redOfRed = i16x8.splat(job.isBt601 ? 26149 : 29372);
+  const greenOfRed = i16x8.splat(job.isBt601 ? 13320 : 8731);
+  const greenOfBlue = i16x8.splat(job.isBt601 ? 6419 : 3494);
+  const blueOfBlue = i16x8.splat(job.isBt601 ? 16666 : 18225);
   for (let y = first; y < end; y++) {
     const luma = job.planar + <usize>y * width;
     const blues = job.planar + <usize>width * job.height + <usize>(y >> 1) * columns;
@@ -114,13 +119,13 @@ export function unfoldRows(job: UnfoldJob, first: i32, end: i32): void {
         i16x8.splat(128)), 6);
       const half = i16x8.splat(16);
       const r = i16x8.shr_s(i16x8.add_sat_s(i16x8.add(light, half),
-        i16x8.q15mulr_sat_s(red, i16x8.splat(29372))), 5);
+        i16x8.q15mulr_sat_s(red, redOfRed)), 5);
       const g = i16x8.shr_s(i16x8.sub_sat_s(i16x8.sub_sat_s(i16x8.add(light, half),
-        i16x8.q15mulr_sat_s(red, i16x8.splat(8731))),
-        i16x8.q15mulr_sat_s(blue, i16x8.splat(3494))), 5);
-      // 2.1124 is more than a sixteen-bit fraction can double: add the whole part apart.
+        i16x8.q15mulr_sat_s(red, greenOfRed)),
+        i16x8.q15mulr_sat_s(blue, greenOfBlue)), 5);
+      // Blue's factor is above 2, more than a sixteen-bit fraction can double: add the whole part apart.
       const b = i16x8.shr_s(i16x8.add_sat_s(i16x8.add_sat_s(i16x8.add(light, half), i16x8.shr_s(blue, 1)),
-        i16x8.q15mulr_sat_s(blue, i16x8.splat(18225))), 5);
+        i16x8.q15mulr_sat_s(blue, blueOfBlue)), 5);
       const redGreen = interleave(i8x16.narrow_i16x8_u(r, r), i8x16.narrow_i16x8_u(g, g));
       const blueAlpha = interleave(i8x16.narrow_i16x8_u(b, b), opaque);
       const at = target + (<usize>x << 2);

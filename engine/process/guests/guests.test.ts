@@ -1,25 +1,31 @@
 import type { InputState } from 'engine/protocol';
 import { expect, onTestFinished, test } from 'vitest';
+import { createTestCompositor } from '../compositor/compositor.fixture';
 import { input } from '../pictures/records.fixture';
 import { pixelAt, TestStudio } from '../pictures/studio.fixture';
 import { Mixer } from '../sound/mixer';
-import { convertColours, to601, to709 } from './page/colour-matrix';
 import { Dialogue } from './page/dialogue';
 
-test('colours change between the two standards, also at odd edges', () => {
-  // Pure red as each standard defines it.
-  const red = (brightness: number, blue: number) => [
-    ...Array(9).fill(brightness),
-    ...Array(4).fill(blue),
-    ...Array(4).fill(240),
-  ];
-  const picture = Uint8Array.from(red(63, 102));
-  for (const [conversion, expected] of [
-    [to601, red(81, 90)],
-    [to709, red(63, 102)],
+test('pictures are folded and unfolded in either standard', async () => {
+  const compositor = await createTestCompositor(1);
+  onTestFinished(() => compositor.close());
+  // Pure red, green and blue as each standard defines them.
+  for (const [isBt601, colour, expected] of [
+    [true, 0xff0000ff, [81, 90, 240]],
+    [true, 0xff00ff00, [145, 54, 34]],
+    [true, 0xffff0000, [41, 240, 110]],
+    [false, 0xff0000ff, [63, 102, 240]],
   ] as const) {
-    convertColours(picture, 3, 3, conversion);
-    expect([...picture].filter((value, at) => Math.abs(value - expected[at]) > 1)).toEqual([]);
+    const surface = compositor.createSurface(2, 2, { isBt601 });
+    compositor.compose(surface, [], { background: colour, planar: true });
+    const unfolded = compositor.createBitmap(2, 2);
+    compositor.unfold(surface.planar, unfolded, { isBt601 });
+    const seen = [
+      ...compositor.planarBytes(surface).subarray(3),
+      ...compositor.memory.bytes(unfolded.address, 4),
+    ];
+    const wanted = [...expected, ...new Uint8Array(Uint32Array.of(colour).buffer)];
+    expect(seen.filter((value, at) => Math.abs(value - wanted[at]) > 2)).toEqual([]);
   }
 });
 

@@ -122,7 +122,8 @@ export class PictureProducer extends Producer {
     const planes = compositor.planarBytes(surface);
     const { width, height, version } = bitmap;
     const epochMs = Date.now() - (performance.now() - time);
-    this.piece = createPiece({ length: planes.length, width, height, epochMs }, this.piece);
+    const header = { length: planes.length, width, height, epochMs, isBt601: surface.isBt601 };
+    this.piece = createPiece(header, this.piece);
     new Uint8Array(this.piece, headerBytes).set(planes);
     link.write(this.piece);
     this.sent = { time, version };
@@ -140,7 +141,8 @@ export class PictureProducer extends Producer {
     const [width, height] = sides.map(side => Math.max(2, Math.round((side * scale) / 2) * 2));
     const { surface, compositor } = this;
     if (surface?.bitmap.width === width && surface.bitmap.height === height) return surface;
-    const created = compositor.createSurface(width, height);
+    // WebRTC takes a picture that says nothing for BT.601.
+    const created = compositor.createSurface(width, height, { isBt601: true });
     if (surface) compositor.releaseSurface(surface);
     this.surface = created;
     return created;

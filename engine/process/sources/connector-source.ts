@@ -14,9 +14,7 @@ const mostWaiting = 2;
 /** The first of the two is left out once it is this old, or the guest would stay late for good. */
 const longestWaitMs = 45;
 
-interface ArrivedPicture {
-  width: number;
-  height: number;
+interface ArrivedPicture extends PieceHeader {
   planes: Uint8Array;
   time: EngineTime;
 }
@@ -37,13 +35,14 @@ export class ConnectorSource implements PictureSource, GuestPlayer {
 
   update() {}
 
-  play(kind: TrackKind, { width, height, epochMs }: PieceHeader, data: Uint8Array) {
+  play(kind: TrackKind, header: PieceHeader, data: Uint8Array) {
+    const { width, height, epochMs } = header;
     if (kind === 'audio') {
       this.sink ??= this.tools.openConversation();
       // The samples must begin at a multiple of their size.
       this.sink.write(new Float32Array(new Uint8Array(data).buffer), toEngineTime(epochMs));
     } else if (data.length === planarLength(width, height)) {
-      this.waiting.push({ width, height, planes: data, time: performance.now() });
+      this.waiting.push({ ...header, planes: data, time: performance.now() });
       if (this.waiting.length > mostWaiting) this.waiting.shift();
     }
   }
@@ -84,7 +83,7 @@ export class ConnectorSource implements PictureSource, GuestPlayer {
     if (waiting.length > 1 && time - waiting[0].time > longestWaitMs) waiting.shift();
     const next = waiting.shift();
     if (!next) return;
-    const { width, height, planes } = next;
+    const { width, height, planes, isBt601 } = next;
     const { compositor } = this.tools;
     if (this.bitmap?.width !== width || this.bitmap.height !== height) {
       const created = compositor.createBitmap(width, height);
@@ -93,7 +92,7 @@ export class ConnectorSource implements PictureSource, GuestPlayer {
     }
     const address = compositor.memory.allocate(planes.length + 64);
     compositor.memory.bytes(address, planes.length).set(planes);
-    compositor.unfold(address, this.bitmap);
+    compositor.unfold(address, this.bitmap, { isBt601 });
     compositor.memory.release(address);
   }
 }

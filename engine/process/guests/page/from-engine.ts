@@ -1,5 +1,4 @@
 import { headerBytes, type PieceHeader, readHeader, type TrackKind } from '../track-format';
-import { convertColours, to601 } from './colour-matrix';
 
 /**
  * What has piled up on its way is left out. Sent in a burst it would be of no use, and would teach the
@@ -46,14 +45,15 @@ async function feed(track: MediaStreamTrackGenerator, path: string, mostLateMs: 
 
 const toTimestamp = (epochMs: number) => Math.round((epochMs - performance.timeOrigin) * 1000);
 
-function toPicture({ width, height, epochMs }: PieceHeader, data: Uint8Array<ArrayBuffer>) {
-  convertColours(data, width, height, to601);
+function toPicture(header: PieceHeader, data: Uint8Array<ArrayBuffer>) {
+  const { width, height, epochMs, isBt601 } = header;
+  const matrix = isBt601 ? 'smpte170m' : 'bt709';
   const picture = {
     format: 'I420' as const,
     codedWidth: width,
     codedHeight: height,
     timestamp: toTimestamp(epochMs),
-    colorSpace: { matrix: 'smpte170m', primaries: 'bt709', transfer: 'bt709', fullRange: false },
+    colorSpace: { matrix, primaries: 'bt709', transfer: 'bt709', fullRange: false },
   } as const;
   return new VideoFrame(data, picture);
 }

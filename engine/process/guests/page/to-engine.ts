@@ -1,5 +1,4 @@
 import { createPiece, headerBytes } from '../track-format';
-import { convertColours, to709 } from './colour-matrix';
 
 /** About a second. More would be of no use to anybody. */
 const mostWaitingSoundBytes = 400_000;
@@ -45,13 +44,13 @@ export function sendToEngine(track: MediaStreamTrack, path: string) {
 
 async function packPicture(frame: VideoFrame, spare?: ArrayBuffer) {
   const { width, height } = frame.visibleRect!;
-  const piece = createPiece({ length: frame.allocationSize(), width, height }, spare);
+  const isBt601 = frame.colorSpace.matrix !== 'bt709';
+  const piece = createPiece({ length: frame.allocationSize(), width, height, isBt601 }, spare);
   const planes = new Uint8Array(piece, headerBytes);
   await frame.copyTo(planes);
   // A graphics card decodes into this form.
   if (frame.format === 'NV12') separateColours(planes.subarray(width * height));
   else if (frame.format !== 'I420') throw new Error(`Pictures in ${frame.format} can't be shown`);
-  if (frame.colorSpace.matrix !== 'bt709') convertColours(planes, width, height, to709);
   return piece;
 }
 
