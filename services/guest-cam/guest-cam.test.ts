@@ -178,6 +178,27 @@ test('a guest comes back sending after a loss of the network, also while the hos
   await until(() => asked('createProducer').length === 2);
 });
 
+test.each(['host', 'server'])(
+  'a guest whom the %s has left sends again only when asked to',
+  async by => {
+    const room = await startRoom();
+    const { guestCam, rooms, until, asked, called } = room;
+    await guestCam.joinAsGuest(rooms.hash);
+    await guestCam.setProduceOk();
+    const host = await room.arrive('Host');
+    await until(() => rooms.streams.size === 2);
+    if (by === 'host') rooms.close(host.streamId);
+    else rooms.disconnectAll('server');
+    await until(() => called('func_load_device').length === 2);
+    await room.plays(await room.arrive('Cleo'), by === 'host' ? room.first : room.second);
+    expect(asked('createProducer')).toHaveLength(1);
+    // The window offers the start.
+    expect(guestCam.state).toMatchObject({ produceOk: false, joinAsGuestHash: rooms.hash });
+    await guestCam.setProduceOk();
+    await until(() => asked('createProducer').length === 2);
+  },
+);
+
 test('the hash of a link leads to no other path, and a bad link leaves the user a host', async () => {
   const { guestCam, online, notifications } = await startRoom();
   for (const hash of ['../../regenerate?x#', '..']) await guestCam.joinAsGuest(hash);

@@ -194,6 +194,7 @@ export class GuestCamService extends StatefulService<GuestCamState> {
     if (this.state.guests.length > 0) return;
     // A host starts afresh when a guest drops out, and the guest may be back in time to see that.
     const wasAboutToSend = !kick && this.isSendingAsGuest && !this.producer;
+    if (!wasAboutToSend) this.offerToJoinAgain();
     await this.reconnect();
     if (wasAboutToSend && this.state.joinAsGuestHash) await this.startProducing();
   }
@@ -397,9 +398,22 @@ export class GuestCamService extends StatefulService<GuestCamState> {
     return Boolean(this.state.joinAsGuestHash && (this.producer || this.producesOnceLoaded));
   }
 
+  /**
+   * For a guest whose host is gone, or has sent them away. The host sends only once a guest does, so
+   * the window offers the start again; until then nothing is sent, whoever else is in the room.
+   */
+  private offerToJoinAgain() {
+    if (!this.isSendingAsGuest) return;
+    this.SET_PRODUCE_OK(false);
+    this.notices.tellOfEndedVisit();
+  }
+
   private handleDisconnect(isByServer: boolean) {
     // The server also closes on a guest who is sent away, who must not come back unasked.
-    if (isByServer) return void this.startAfresh(false);
+    if (isByServer) {
+      this.offerToJoinAgain();
+      return void this.startAfresh(false);
+    }
     const sendsAgain = this.isSendingAsGuest;
     this.dropMedia();
     this.producesOnceLoaded = sendsAgain;

@@ -44,6 +44,14 @@ export class Notices {
     });
   }
 
+  tellOfEndedVisit() {
+    this.notificationsService.push({
+      type: ENotificationType.WARNING,
+      message: $t('Your host no longer sees or hears you - click to join again'),
+      action: this.jsonrpcService.createRequest('SourcesService', 'showGuestCamProperties'),
+    });
+  }
+
   markAsRead(id: number | undefined) {
     if (id !== undefined) this.notificationsService.markAsRead(id);
   }
