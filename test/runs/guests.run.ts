@@ -1,7 +1,7 @@
 import { decode } from 'fast-png';
 import { Dialog } from 'test/helpers/dialog';
 import { answerBox } from 'test/helpers/editor';
-import { readColors, readSound } from 'test/helpers/film';
+import { decodeRaw, readColors, readSound } from 'test/helpers/film';
 import { Participant } from 'test/helpers/guests';
 import { Preview } from 'test/helpers/preview';
 import { SoundServer, toneLevel } from 'test/helpers/sound-server';
@@ -104,13 +104,9 @@ test('the recording has the guest’s colour and tone after "Show on Stream", an
   const [colours, samples] = await Promise.all([readColors(file), readSound(file)]);
   expect(colours.slice(0, 10).filter(colour => !isNear(colour, [0, 0, 0]))).toEqual([]);
   expect(toneLevel(samples.subarray(0, 48_000), tone)).toBeLessThan(0.001);
-  // The source covers four ninths of the canvas.
-  expect(
-    isNear(
-      colours.at(-1)!,
-      guestColour.map(value => (value * 4) / 9),
-    ),
-  ).toBe(true);
+  const middleOfGuest = ['-vf', 'crop=2:2:iw/3:ih/3', '-pix_fmt', 'rgb24', '-f', 'rawvideo'];
+  const last = [...(await decodeRaw(file, ...middleOfGuest)).subarray(-3)];
+  expect(last).toSatisfy((seen: number[]) => isNear(seen, guestColour));
   // On a busy machine the sound has gaps.
   const levels = Array.from({ length: samples.length / 12_000 }, (_, quarter) =>
     toneLevel(samples.subarray(quarter * 12_000, (quarter + 1) * 12_000), tone),
