@@ -55,7 +55,7 @@ test('a chat that leads elsewhere is loaded once more, and is in sight only with
   expect(asked('load')).toEqual([chatUrl, chatUrl]);
 });
 
-test('a page gets the highlight script once, and none after a logout', async () => {
+test('a page gets the highlight script once, and ends with its account', async () => {
   const { chat, arrive, asked, ordered, sentOn, getService, user } = await startChat('twitch');
   vi.spyOn(chat, 'hasChatHighlightWidget').mockReturnValue(true);
   arrive();
@@ -67,7 +67,7 @@ test('a page gets the highlight script once, and none after a logout', async () 
   expect(asked('runScript')).toEqual([expect.stringContaining('Chat Highlight Script')]);
 
   arrive();
-  user.userLogout.next();
+  user.accountClosed.next();
   await vi.advanceTimersByTimeAsync(20_000);
   expect(asked('runScript')).toHaveLength(1);
   expect(sentOn('embedded-order').at(-1)?.[2]).toBe('destroy');

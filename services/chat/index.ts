@@ -64,7 +64,8 @@ export class ChatService extends Service {
       if (chatUrl) this.loadInBackground();
       else this.unmountChat();
     });
-    this.userService.userLogout.subscribe(() => this.deinitChat());
+    // Also without a logout: the view holds the session of its account.
+    this.userService.accountClosed.subscribe(() => this.deinitChat());
     this.customizationService.settingsChanged.subscribe(patch => this.handleSettingsChanged(patch));
     this.sourcesService.sourceAdded.subscribe(source => {
       const isHighlight =

@@ -80,3 +80,12 @@ test('a start that fails is undone and can be tried again; a logout ends one tha
   await expect(overlay.setEnabled(true)).rejects.toThrow();
   expect(overlay.state).toMatchObject({ isEnabled: false, isShowing: false });
 });
+
+test('a login that expires ends the overlay with its session, and leaves it switched on', async () => {
+  const { overlay, shell, dropAccount } = await startOverlay({ isEnabled: true });
+  overlay.toggleOverlay();
+  await eventually(() => expect(shell.orders).toContain('show'));
+  dropAccount();
+  await eventually(() => expect(shell.orders).toContain('stop'));
+  expect(overlay.state).toMatchObject({ isEnabled: true, isShowing: false });
+});

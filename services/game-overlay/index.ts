@@ -94,6 +94,8 @@ export class GameOverlayService extends PersistentStatefulService<GameOverlaySta
     if (getOS() === OS.Mac) return;
     super.init();
     this.userService.userLogout.subscribe(() => void this.setEnabled(false));
+    // A login can also expire. Its chat ends, and the user's choice stays.
+    this.userService.accountClosed.subscribe(() => this.inBackground(() => this.stop()));
   }
 
   get enabledWindows() {
