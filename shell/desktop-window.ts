@@ -48,6 +48,8 @@ export class DesktopWindow extends NativeWindow {
   constructor(
     private readonly server: XServer,
     override readonly id: number,
+    /** Keeps windows out of sight. */
+    private readonly holder: number,
     /** Pixels of the screen for one of a page. */
     private readonly scale: number,
   ) {
@@ -144,8 +146,9 @@ export class DesktopWindow extends NativeWindow {
     const [x, y, width, height] = this.pixels(this.normal);
     this.writeHints(this.normal);
     this.writeStates();
-    // Off the place where it was held back, if this is the first time.
     client.UnmapWindow(this.id);
+    // Always from there: a compositing manager can count one twice that goes from the root to the root.
+    client.ReparentWindow(this.id, this.holder, 0, 0);
     client.ReparentWindow(this.id, root, x, y);
     client.ConfigureWindow(this.id, { width, height });
     const { host } = this.look;

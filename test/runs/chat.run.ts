@@ -1,13 +1,14 @@
 import { type ChildProcess, spawn } from 'node:child_process';
 import type { Page } from 'playwright-core';
 import { WidgetType } from 'services/widgets/widgets-data';
+import { Dialog } from 'test/helpers/dialog';
 import { type PrivateDisplay, startDisplay } from 'test/helpers/display';
 import { bindKey } from 'test/helpers/hotkeys-page';
 import { openLogin, waitForEditor } from 'test/helpers/login';
 import { endProcess } from 'test/helpers/processes';
 import { ProgramWindow } from 'test/helpers/program-window';
 import { screenOf } from 'test/helpers/screen';
-import { openSettings, showCategory } from 'test/helpers/settings';
+import { openSettings } from 'test/helpers/settings';
 import { RunningStudio, waitFor } from 'test/helpers/studio';
 import { type OnlineServices, startOnlineServices } from 'test/stand-ins/online-services';
 import { chatColor } from 'test/stand-ins/online-services/platforms/twitch-chat';
@@ -92,7 +93,9 @@ test('the hotkey lays chat and feed over a game, which keeps its clicks and keys
   const settings = await openSettings(studio, 'Game Overlay');
   await settings.getByRole('switch', { name: 'Enable in-game overlay' }).click();
   await settings.getByRole('switch', { name: 'Show Chat' }).waitFor();
-  await showCategory(settings, 'Hotkeys');
+  // A window that appears a second time must leave the compositing manager no ghost over the game.
+  await (await Dialog.find(studio)).close('Done');
+  await openSettings(studio, 'Hotkeys');
   await bindKey(settings, 'Toggle in-game overlay', 'F9');
   await settings.getByRole('button', { name: 'Done' }).click();
   await poll(() => call('WindowsService', `isFocused('main')`)).toBe(true);
@@ -105,6 +108,10 @@ test('the hotkey lays chat and feed over a game, which keeps its clicks and keys
   game.server.onEvent(({ name }) => name.endsWith('Press') && heard.push(name));
   game.server.watch(game.number, keyPress | buttonPress);
   await screen.xdotool('key', 'F9');
+  // Its four windows take their time on a busy machine.
+  await waitFor("the overlay's chat", () => pagesAt('/chat?').length === 2);
+  const feed = await studio.page(await findWindow('componentName', 'GameOverlayEventFeed'));
+  await feed.getByText('There are no events to display').waitFor();
   await screen.at(...inChat).toBe(chatColor);
   await screen.at(...inFeed).toBe(feedColor);
 
@@ -113,7 +120,6 @@ test('the hotkey lays chat and feed over a game, which keeps its clicks and keys
     { name: 'Eve', amount: 7, formatted_amount: '$7.00' },
     'quillmarch',
   );
-  const feed = await studio.page(await findWindow('componentName', 'GameOverlayEventFeed'));
   await feed.getByRole('article').getByText('Eve').waitFor();
 
   await overlay('setOverlayOpacity(50)');
