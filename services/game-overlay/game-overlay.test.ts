@@ -24,9 +24,10 @@ async function startOverlay(stored: object) {
   const storage = { 'PersistentStatefulService-GameOverlayService': JSON.stringify(stored) };
   const studio = await startPlatformsWith({ loadMore: () => [import('.')], storage }, 'twitch');
   studio.receive('desktop-changed', { windows: [], displays: [displayAt(0, 1920, 1080)] });
-  const shell = { orders: [] as string[], ids: [1, 2], onWindow: () => {} };
+  const shell = { orders: [] as string[], ids: [1, 2], loads: 0, onWindow: () => {} };
   const { getIpc } = await import('shell/client/ipc');
   vi.spyOn(getIpc(), 'invoke').mockImplementation(async (channel, order, args) => {
+    if (channel === 'embedded-order' && args === 'load') shell.loads++;
     if (channel !== 'game-overlay') return;
     if (order === 'getStatus') return 'runing';
     if (order === 'addHWND') {
@@ -88,4 +89,21 @@ test('a login that expires ends the overlay with its session, and leaves it swit
   dropAccount();
   await eventually(() => expect(shell.orders).toContain('stop'));
   expect(overlay.state).toMatchObject({ isEnabled: true, isShowing: false });
+});
+
+test('a chat that has failed leaves the screen, and returns by itself', async () => {
+  const { overlay, shell, sent, receive } = await startOverlay({ isEnabled: true });
+  await overlay.setPreviewMode(true);
+  const [, id] = sent.find(([channel]) => channel === 'embedded-open')!;
+  vi.useFakeTimers();
+  receive(`embedded-failed ${id}`, 'The page has crashed');
+  expect([shell.orders.at(-1), shell.loads]).toEqual(['setVisibility 2,false', 1]);
+  await vi.advanceTimersByTimeAsync(10_000);
+  receive(`embedded-navigated ${id}`, 'https://chat.test/');
+  expect([shell.orders.at(-1), shell.loads]).toEqual(['setVisibility 2,true', 2]);
+
+  receive(`embedded-failed ${id}`, 'The page has crashed');
+  await overlay.setEnabled(false);
+  await vi.advanceTimersByTimeAsync(10_000);
+  expect(shell.loads).toBe(2);
 });

@@ -142,11 +142,11 @@ export class GameOverlayService extends PersistentStatefulService<GameOverlaySta
   async toggleWindowEnabled(name: OverlayWindowName) {
     if (!windowNames.includes(name)) throw new Error(`The overlay has no window "${name}"`);
     this.TOGGLE_WINDOW_ENABLED(name);
-    const { id, enabled } = this.propertiesOf(name);
+    const { enabled } = this.propertiesOf(name);
     const placeholder = this.windows?.placeholders[name];
     if (enabled && this.state.previewMode) placeholder?.show();
     else placeholder?.hide();
-    if (id !== null) await gameOverlay.setVisibility(id, enabled);
+    await this.applyVisibility(name);
   }
 
   setOverlayOpacity(percent: number) {
@@ -184,7 +184,7 @@ export class GameOverlayService extends PersistentStatefulService<GameOverlaySta
     try {
       const logPath = join(getStartRecord().paths.userData, 'game-overlays.log');
       await gameOverlay.start(getEnvironment().TARVO_PREVIEW ? logPath : '');
-      this.windows = new OverlayWindows();
+      this.windows = new OverlayWindows(() => void this.applyVisibility('chat'));
       await this.createWindowOverlays(this.windows);
     } catch (failure) {
       // So that the next press of the key tries again.
@@ -201,7 +201,7 @@ export class GameOverlayService extends PersistentStatefulService<GameOverlaySta
       this.SET_WINDOW_ID(name, id);
       await this.applyPosition(name);
       this.applyOpacity(name);
-      await gameOverlay.setVisibility(id, this.propertiesOf(name).enabled);
+      await this.applyVisibility(name);
     }
   }
 
@@ -256,6 +256,12 @@ export class GameOverlayService extends PersistentStatefulService<GameOverlaySta
     const { id } = this.propertiesOf(name);
     const { width, height } = windowSizes[name];
     if (id !== null) await gameOverlay.setPosition(id, x, y, width, height);
+  }
+
+  private async applyVisibility(name: OverlayWindowName) {
+    const { id, enabled } = this.propertiesOf(name);
+    const hasFailed = name === 'chat' && this.windows?.hasChatFailed;
+    if (id !== null) await gameOverlay.setVisibility(id, enabled && !hasFailed);
   }
 
   private applyOpacity(name: OverlayWindowName) {

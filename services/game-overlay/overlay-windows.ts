@@ -15,6 +15,8 @@ import type { OverlayHandle } from 'shell/client/game-overlay';
 import { warnOfFailure } from 'util/requests';
 import { type OverlayWindowName, windowSizes } from './places';
 
+const retryMilliseconds = 10_000;
+
 /** Nobody can click or type there, so only the messages stay. */
 const onlyMessagesScript = `
   for (const name of ['chat-input', 'webComposerBlock__3lT5b'])
@@ -38,13 +40,16 @@ export class OverlayWindows {
 
   readonly handles: Record<OverlayWindowName, OverlayHandle>;
   readonly placeholders: Record<OverlayWindowName, OverlayWindow>;
+  /** Its window then shows the browser's own error, which has no place over a game. */
+  hasChatFailed = false;
 
   private readonly feed: OverlayWindow;
   private readonly chat: EmbeddedPage;
   private readonly chatChanges: Subscription;
   private chatUrl = '';
+  private retry?: NodeJS.Timeout;
 
-  constructor() {
+  constructor(private readonly onChatFailureChanged: () => void) {
     this.feed = this.openWindow('recentEvents', {
       componentName: 'GameOverlayEventFeed',
       queryParams: { gameOverlay: true },
@@ -65,12 +70,15 @@ export class OverlayWindows {
     };
 
     this.chat.on('document-ready', () => this.adaptChat());
+    this.chat.on('navigated', () => this.setChatFailed(false));
+    this.chat.on('failed', () => this.setChatFailed(true));
     this.followChat();
     this.chatChanges = this.streamingService.streamInfoChanged.subscribe(() => this.followChat());
   }
 
   destroy() {
     this.chatChanges.unsubscribe();
+    clearTimeout(this.retry);
     for (const window of [this.feed, this.chat, ...Object.values(this.placeholders)])
       window.destroy();
   }
@@ -104,6 +112,19 @@ export class OverlayWindows {
       if (this.chatUrl === chatUrl) this.chatUrl = '';
       warnOfFailure('The chat of the overlay has not loaded', failure);
     });
+  }
+
+  /** Nobody can refresh it there, so it tries again by itself. */
+  private setChatFailed(hasFailed: boolean) {
+    if (this.chat.isDestroyed) return;
+    clearTimeout(this.retry);
+    if (hasFailed) {
+      this.chatUrl = '';
+      this.retry = setTimeout(() => this.followChat(), retryMilliseconds);
+    }
+    if (hasFailed === this.hasChatFailed) return;
+    this.hasChatFailed = hasFailed;
+    this.onChatFailureChanged();
   }
 
   private adaptChat() {
