@@ -1,3 +1,4 @@
+import { useMemo } from 'react';
 import { useRealmObject } from 'views/hooks/use-realm-object';
 import { useStoreState } from 'views/hooks/use-store-state';
 import { Services } from 'views/services';
@@ -14,15 +15,16 @@ export default function EventsPage({
 }) {
   const { CustomizationService, UserService } = Services;
   const token = useStoreState(() => UserService.state.auth?.widgetToken);
-  // The address names the theme.
-  useRealmObject(CustomizationService.state);
+  const { theme } = useRealmObject(CustomizationService.state);
+  // biome-ignore lint/correctness/useExhaustiveDependencies: it names both, and asking blocks the window
+  const address = useMemo(() => token && UserService.recentEventsUrl(), [token, theme]);
   return (
     <div className={styles.container}>
       <div className={styles.eventContainer}>
-        {token ? (
+        {address ? (
           <BrowserView
             key={token}
-            src={UserService.recentEventsUrl()}
+            src={address}
             setLocale
             style={{ position: 'absolute', inset: 0 }}
             onReady={page =>
