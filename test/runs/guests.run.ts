@@ -15,7 +15,7 @@ const webcam = (colour: string, size: string) => [
   '-f',
   'lavfi',
   '-i',
-  `color=${colour}:s=${size}:r=15`,
+  `color=${colour}:s=${size}:r=5`,
 ];
 
 let online: OnlineServices;
@@ -45,7 +45,7 @@ beforeAll(async () => {
       },
     }),
   ]);
-  const video = { fpsNum: 15, fpsDen: 1, outputWidth: 320, outputHeight: 180 };
+  const video = { fpsNum: 10, fpsDen: 1, outputWidth: 320, outputHeight: 180 };
   await Promise.all([
     host.prepare('twitch', video),
     guest.prepare('youtube', video),
