@@ -1,8 +1,8 @@
 import { execFile } from 'node:child_process';
-import { readFile } from 'node:fs/promises';
 import { promisify } from 'node:util';
 import { createCanvas, type Image, loadImage } from '@napi-rs/canvas';
 import { mostPixelsASide } from '../compositor/bitmap';
+import { readPictureFile } from '../ordinary-file';
 
 export interface DecodedPicture {
   width: number;
@@ -26,7 +26,7 @@ export async function decodePicture(source: string | Uint8Array): Promise<Decode
 }
 
 async function loadFile(file: string): Promise<Image> {
-  const bytes = await readFile(file);
+  const bytes = await readPictureFile(file);
   try {
     return await loadImage(bytes);
   } catch {

@@ -1,4 +1,4 @@
-import { readFile } from 'node:fs/promises';
+import { readPictureFile } from '../ordinary-file';
 import { mediaInput } from './media-input';
 import type { MediaStreams } from './media-streams';
 import type { MovieOptions } from './movie-command';
@@ -12,7 +12,7 @@ export async function readAnimation(
   media: MediaStreams,
 ): Promise<MovieOptions | null> {
   if (!/\.gif$/i.test(file)) return null;
-  const bytes = await readFile(file);
+  const bytes = await readPictureFile(file);
   if (bytes.indexOf(pictureStart) === bytes.lastIndexOf(pictureStart)) return null;
   const input = mediaInput({ file })!;
   const info = await media.probe(input);

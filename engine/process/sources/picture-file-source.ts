@@ -4,6 +4,7 @@ import type { Bitmap } from '../compositor/bitmap';
 import { readAnimation } from '../media/animation';
 import { Movie } from '../media/movie';
 import type { MovieOptions } from '../media/movie-command';
+import { requireOrdinaryFile } from '../ordinary-file';
 import type { EngineTime } from '../parts';
 import type { Use } from '../pictures/uses';
 import { toText } from '../settings';
@@ -78,9 +79,10 @@ export class PictureFileSource implements PictureSource {
   }
 
   private async measure() {
-    const { attempt } = this;
+    const { attempt, file } = this;
     try {
-      const { width, height, orientation = 1 } = await imageSizeFromFile(this.file);
+      await requireOrdinaryFile(file);
+      const { width, height, orientation = 1 } = await imageSizeFromFile(file);
       if (attempt !== this.attempt) return;
       // From the fifth on, cameras mean a picture that lies on its side.
       if (orientation >= 5) this.tools.setSize(height, width);

@@ -2,6 +2,7 @@ import { createReadStream } from 'node:fs';
 import type { InputState } from 'engine/protocol';
 import { Bitmap, mostPixelsASide } from '../compositor/bitmap';
 import type { TextStyle } from '../drawing/text';
+import { requireOrdinaryFile } from '../ordinary-file';
 import { toColour, toNumber, toText, toWhole } from '../settings';
 import type { PictureSource, SourceTools } from './source';
 import { watchFile } from './watch-file';
@@ -54,6 +55,7 @@ export class TextSource implements PictureSource {
     const { file } = this;
     let text = '';
     try {
+      await requireOrdinaryFile(file);
       for await (const part of createReadStream(file, { encoding: 'utf8', end: mostBytes })) {
         text += part;
       }

@@ -1,0 +1,17 @@
+import { readFile, stat } from 'node:fs/promises';
+
+/**
+ * Gives its size. An app or a theme can name any path: a device has no end, and a pipe would hold
+ * one of the few threads that also write the recording.
+ */
+export async function requireOrdinaryFile(path: string): Promise<number> {
+  const stats = await stat(path);
+  if (!stats.isFile()) throw new Error('It is not an ordinary file');
+  return stats.size;
+}
+
+/** What the kernel makes up has no size, and may have no end either. */
+export async function readPictureFile(path: string): Promise<Buffer> {
+  if ((await requireOrdinaryFile(path)) === 0) throw new Error('It is empty');
+  return await readFile(path);
+}
