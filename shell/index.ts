@@ -33,6 +33,7 @@ export async function createShell(options: ShellOptions): Promise<Shell> {
   ]);
   const browser = new BrowserPipe({
     profileFolder: options.profileFolder,
+    mostMessageBytes: 64 * 1024 * 1024,
     flags: [
       `--app=${server.firstPage}`,
       `--host-resolver-rules=${hostRules}`,

@@ -17,6 +17,8 @@ export interface DownloadOptions {
   signal?: AbortSignal;
   /** Milliseconds without a byte after which the download fails. */
   silenceLimit?: number;
+  /** A longer file fails. */
+  mostBytes?: number;
 }
 
 export class ChecksumError extends Error {
@@ -33,7 +35,7 @@ export async function downloadFile(
   url: string,
   path: string,
   onProgress?: (progress: DownloadProgress) => void,
-  { sha256: expected, signal, silenceLimit }: DownloadOptions = {},
+  { sha256: expected, signal, silenceLimit, mostBytes = Infinity }: DownloadOptions = {},
 ): Promise<void> {
   const response = await sendRequest(url, { signal }, silenceLimit);
   if (!response.ok) throw response;
@@ -47,6 +49,7 @@ export async function downloadFile(
       hash?.update(chunk);
       yield chunk;
       downloadedBytes += chunk.length;
+      if (downloadedBytes > mostBytes) throw new Error('The file is too large');
       if (totalBytes === 0) continue;
       onProgress?.({ totalBytes, downloadedBytes, percent: downloadedBytes / totalBytes });
     }

@@ -167,3 +167,28 @@ test('frames and documents of other origins are neither heard nor answered', asy
   await page.runScript(`quillmarchOBS.act('ours')`);
   expect(act.mock.calls).toEqual([['ours']]);
 });
+
+test.each([
+  ['errors', `for (;;) reportError(1)`],
+  ['long lines', `for (;;) console.log('a', 'a'.repeat(2e5))`],
+  [
+    'the console of a foreign frame',
+    `document.body.appendChild(document.createElement('iframe')).src = foreign`,
+  ],
+])('a page that floods with %s is ended, and its neighbour goes on', async (_, flood) => {
+  const [page, neighbour] = await Promise.all([openGuest({}), openGuest({ add: () => 2 })]);
+  const foreign = `${otherSite.address.replace('127.0.0.1', 'localhost')}/noisy`;
+  const failed = new Promise(resolve => page.on('failed', resolve));
+  await page.runScript(`{ const foreign = '${foreign}'; setTimeout(() => { ${flood} }, 100) }`);
+  expect(await failed).toBe('The page has made too many calls');
+  expect(await neighbour.runScript('quillmarchOBS.add()')).toBe(2);
+});
+
+test('a call of more than a megabyte is refused before it reaches the host', async () => {
+  const keep = vi.fn();
+  const page = await openGuest({ keep });
+  expect(await page.runScript(`quillmarchOBS.keep('a'.repeat(1.5e6)).catch(String)`)).toBe(
+    'The call is too large.',
+  );
+  expect(keep).not.toHaveBeenCalled();
+});

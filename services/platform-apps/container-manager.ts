@@ -4,6 +4,7 @@ import type { UserService } from 'services/user';
 import type { WindowsService } from 'services/windows';
 import { EmbeddedPage, isAbortedLoad } from 'shell/client/embedded-page';
 import { GuestApiHandler } from 'shell/client/guest-api-handler';
+import { Allowance } from 'util/allowance';
 import { v4 as uuid } from 'uuid';
 import type { PlatformAppsService } from '.';
 import { getBaseUrl, getPageUrl } from './addresses';
@@ -146,9 +147,13 @@ export class PlatformContainerManager {
     new GuestApiHandler().exposeApi(container.id, { v1 }, [new URL(getBaseUrl(app)).origin]);
 
     container.refuseNavigations();
-    container.on('script-cancelled', address =>
-      console.warn(`Canceling request to ${address} by app ${app.id}: ${app.manifest.name}`),
-    );
+    // An app that keeps trying would push everything else out of the log.
+    const warnings = new Allowance(20, 0.1);
+    container.on('script-cancelled', address => {
+      if (!warnings.spend()) return;
+      const shown = address.slice(0, 500);
+      console.warn(`Canceling request to ${shown} by app ${app.id}: ${app.manifest.name}`);
+    });
     container.on('failed', reason => this.fail(info, reason));
     container.on('destroyed', () => this.fail(info, 'It has ended'));
     container.on('browser-key', ({ ctrlKey, shiftKey, code }) => {

@@ -10,6 +10,7 @@ import type { UserService } from 'services/user';
 import type { VideoSettingsService } from 'services/video-settings';
 import type { WindowsService } from 'services/windows';
 import type { WindowSize } from 'services/windows/window-records';
+import { clamp } from 'util/clamp';
 import { lazyModule } from 'util/lazy-module';
 import { withoutGaps } from 'util/records';
 import { warnOfFailure } from 'util/requests';
@@ -229,7 +230,12 @@ export class PlatformAppsService extends StatefulService<PlatformAppsState> {
         queryParams: { appId, pageSlot },
         title: app.manifest.name,
         ...rest,
-        size: { ...size, width: place.width, height: place.height },
+        size: {
+          ...{ width: place.width, height: place.height },
+          // A manifest can ask for a window that covers the screen and can't be made smaller.
+          minWidth: size.minWidth && clamp(size.minWidth, 100, place.width),
+          minHeight: size.minHeight && clamp(size.minHeight, 100, place.height),
+        },
         position: { x: place.x, y: place.y },
       },
       windowId,

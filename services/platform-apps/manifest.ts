@@ -21,6 +21,15 @@ function requireKinds(object: object, objName: string, texts: string[], lists: s
   }
 }
 
+function requireNumbers(
+  size: Record<string, unknown> | undefined,
+  objName: string,
+  fields: string[],
+) {
+  const wrong = fields.find(field => typeof (size?.[field] ?? 0) !== 'number');
+  if (wrong) throw new Error(`Error: ${objName}.${wrong} must be a number.`);
+}
+
 /**
  * Throws the first fault, in words for the app's developer.
  * @param findMissing Gives the path at which a file of the app was looked for in vain.
@@ -50,6 +59,10 @@ export function checkManifest(
     requireFields(source.about, `${objName}.about`, ['description']);
     requireKinds(source, objName, ['name', 'file']);
     requireKinds(source.about, `${objName}.about`, ['description', 'bannerImage'], ['bullets']);
+    if (source.about.bullets?.some(bullet => typeof bullet !== 'string')) {
+      throw new Error(`Error: ${objName}.about.bullets must be a list of texts.`);
+    }
+    requireNumbers(source.initialSize, `${objName}.initialSize`, ['width', 'height']);
     requireFile(source.file, objName);
   });
 
@@ -57,6 +70,12 @@ export function checkManifest(
     const objName = `manifest.pages[${index}]`;
     requireFields(page, objName, ['slot', 'file']);
     requireKinds(page, objName, ['file']);
+    requireNumbers(page.popOutSize, `${objName}.popOutSize`, [
+      'width',
+      'height',
+      'minWidth',
+      'minHeight',
+    ]);
     const slotName = `Error: ${objName}.slot "${page.slot}"`;
     if (!Object.values(EAppPageSlot).includes(page.slot)) {
       throw new Error(`${slotName} is not a valid page slot.`);

@@ -59,6 +59,8 @@ test.each([
   [{ pages: {} }, 'manifest.pages must be a list.'],
   [{ sources: [{ ...source, about: {}, file: 'gone' }] }, '[0].about is missing required field'],
   [{ sources: [{ ...source, file: 'gone' }], pages: [{}] }, 'manifest.sources[0].file does not'],
+  [{ sources: [{ ...source, about: { description: '', bullets: [{}] } }] }, 'a list of texts.'],
+  [{ pages: [{ ...chat, popOutSize: { width: 'wide' } }] }, 'popOutSize.width must be a number.'],
   [{ pages: [null] }, 'manifest.pages[0] is missing required field "slot"'],
   [{ pages: [{ ...chat, slot: 'sidebar' }] }, 'pages[0].slot "sidebar" is not a valid page slot.'],
   [{ pages: [chat, chat] }, 'manifest.pages[1].slot "chat" is already taken.'],
@@ -68,7 +70,8 @@ test.each([
 });
 
 test('a login loads what is usable; disabling lasts until the logout, and sources follow', async () => {
-  const { apps, online, logIn, list, countPages, user, sources, getService } = await startApps();
+  const { apps, online, logIn, list, countPages, user, scenes, sources, getService } =
+    await startApps();
   const broken = { ...online.apps.recordOf('plain'), id_hash: 'broken', manifest: { name: 'x' } };
   online.apps.moreRecords = [null, broken, { id_hash: 'coming', is_beta: true }];
   await logIn();
@@ -82,6 +85,16 @@ test('a login loads what is usable; disabling lasts until the logout, and source
   expect(board.getSettings().url).toBe(`${page}&source=true`);
   board.setPropertiesManagerSettings({ appSettings: { a: 1 } });
   expect(board.getSettings().url).toBe(`${page}&settings=%7B%22a%22%3A1%7D&source=true`);
+
+  const { SourcesModule } = await import('./api/modules/sources');
+  const readBy = (id: string) =>
+    new SourcesModule().getObsSettings({ app: apps.views.getApp(id) } as never, board.sourceId).url;
+  expect([readBy('scoreboard'), readBy('plain')]).toEqual([board.getSettings().url, '']);
+  scenes.views.activeScene!.addSource(board.sourceId);
+  const stored = new (await import('services/scene-collections/nodes/sources')).SourcesNode();
+  await stored.save();
+  expect(JSON.stringify(stored)).toContain('"appSourceId":"board"');
+  expect(JSON.stringify(stored)).not.toContain('token-of-scoreboard');
 
   const navigation = getService<NavigationService>('NavigationService');
   navigation.navigateApp('scoreboard');

@@ -34,6 +34,8 @@ export interface GuestCallback {
   args: string;
 }
 
+export const tooManyCalls = 'Too many calls at once. Try again in a moment.';
+
 /** JSON that also keeps bytes, `undefined` and every number. The page runs a copy of this text. */
 export function pack(whole: unknown): string {
   return JSON.stringify(whole, function (this: Record<string, unknown>, key, value) {

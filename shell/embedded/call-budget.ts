@@ -1,22 +1,19 @@
+import { Allowance } from 'util/allowance';
+
 const callsAtOnce = 1000;
 const callsPerSecond = 500;
 /** A long text counts as several calls. */
-const charactersPerCall = 50_000;
+const charactersPerCall = 4000;
 /** A page that goes on for this many calls over its budget doesn't look at the answers. */
 const hopelessDebt = 2000;
 
 /** Keeps a page from taking the studio's time with its calls. */
 export class CallBudget {
-  private left = callsAtOnce;
-  private lastCall = performance.now();
+  private readonly allowance = new Allowance(callsAtOnce, callsPerSecond, Infinity);
 
   spend(characters: number): 'granted' | 'refused' | 'flood' {
-    const now = performance.now();
-    this.left = Math.min(callsAtOnce, this.left + ((now - this.lastCall) * callsPerSecond) / 1000);
-    this.lastCall = now;
-    const hadEnough = this.left >= 1;
-    this.left -= Math.min(callsAtOnce, 1 + characters / charactersPerCall);
-    if (hadEnough) return 'granted';
-    return this.left > -hopelessDebt ? 'refused' : 'flood';
+    const hadEnough = this.allowance.spend(1 + characters / charactersPerCall);
+    if (this.allowance.left <= -hopelessDebt) return 'flood';
+    return hadEnough ? 'granted' : 'refused';
   }
 }

@@ -77,6 +77,8 @@ export interface GuardListener {
   onFrameShown?(frameId: string, address: string, parentId: string): void;
   /** A link, a script or a server has led to an address that is none of the web, which is refused. */
   onOtherScheme?(address: string): void;
+  /** Whatever the browser tells of the page or one of its frames. */
+  onEvent?(name: string, bytes: number): void;
 }
 
 /** Takes from an outside page, and from each frame in it, what makes a browser a browser. */
@@ -94,6 +96,7 @@ export async function guard(page: BrowserPage, listener: GuardListener, isMuted 
     return false;
   };
 
+  if (listener.onEvent) page.browser.onAnyEvent(listener.onEvent, page.sessionId);
   page.on('Fetch.requestPaused', paused => {
     const { requestId } = paused;
     // With any other reason the browser would replace the document that it shows by an error.

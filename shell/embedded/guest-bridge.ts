@@ -8,11 +8,15 @@ import {
   type GuestInfo,
   type GuestResponse,
   pack,
+  tooManyCalls,
 } from '../client/guest-messages';
 import { CallBudget } from './call-budget';
 import { apiScript, receiver, requestBinding, restrictionsScript } from './guest-script';
 
 type TellHost = (request: string) => void;
+
+/** In characters. What a call brings may go into the state of every window, and into a collection. */
+const longestCall = 1_000_000;
 
 /** The page may be gone, or show another document. */
 const ignore = () => {};
@@ -30,7 +34,7 @@ export class GuestBridge {
   private document?: { id: number; uniqueId: string; tellHost: TellHost };
 
   private readonly calls = new CallBudget();
-  private readonly consoleLines = new CallBudget();
+  private readonly events = new CallBudget();
   private isFlooded = false;
 
   constructor(
@@ -53,13 +57,11 @@ export class GuestBridge {
       // Also what nobody hears has cost the time of this process.
       const verdict = this.spend(this.calls, payload.length);
       if (executionContextId !== this.document?.id) return;
-      if (verdict === 'granted') this.document.tellHost(payload);
-      if (verdict === 'refused') this.refuse(payload);
+      if (verdict === 'flood') return;
+      if (payload.length > longestCall) this.refuse(payload, 'The call is too large.');
+      else if (verdict === 'refused') this.refuse(payload, tooManyCalls);
+      else this.document.tellHost(payload);
     });
-    // Each line of its console passes the browser and this process, which serve every window.
-    page.on('Runtime.consoleAPICalled', ({ args }) =>
-      this.spend(this.consoleLines, String(args[0]?.value).length),
-    );
     this.ready = Promise.all([
       page.send('Runtime.addBinding', { name: requestBinding }),
       page.send('Page.addScriptToEvaluateOnNewDocument', { source: restrictionsScript }),
@@ -76,6 +78,14 @@ export class GuestBridge {
       this.exposed = { origins: info.origins, tellHost, script: added.identifier };
     };
     this.ready = this.ready.then(replace).catch(ignore);
+  }
+
+  /** Lines of its console, errors, frames: each passes the browser and this process, which serve every window. */
+  countEvent(name: string, bytes: number) {
+    // Calls have their own budget, and the news of the network are many for any page.
+    if (name !== 'Runtime.bindingCalled' && !name.startsWith('Network.')) {
+      this.spend(this.events, bytes);
+    }
   }
 
   callBack(callback: GuestCallback) {
@@ -96,9 +106,9 @@ export class GuestBridge {
     return verdict;
   }
 
-  private refuse(request: string) {
+  private refuse(request: string, reason: string) {
     const id = /^\{"id":"([\d-]+)"/.exec(request)?.[1];
-    const result = pack('Too many calls at once. Try again in a moment.');
+    const result = pack(reason);
     if (id) this.deliver('guestApiResponse', { id, error: true, result });
   }
 

@@ -67,6 +67,7 @@ export class EmbeddedPage implements ShellEmbeddedPage {
         embedded.isAltHeld = isHeld;
       },
       mayUnload: () => embedded.mayUnload(),
+      onEvent: (name, bytes) => embedded.guestBridge?.countEvent(name, bytes),
       onOtherScheme: address => {
         if (address.startsWith(`${options.watchedScheme}:`)) emit('scheme-requested', address);
       },

@@ -14,7 +14,7 @@ const page = `<body style="margin: 0; height: 100vh; background: ${siteColor}">
 /**
  * A site of the web. Each path gives a green page with a field in its corner, which tells what is
  * typed into it. "/set" sets a cookie too, "/lead?ADDRESS" leads on, "/password" asks for one,
- * "/download" is a file to keep, and "/slow" never answers.
+ * "/download" is a file to keep, "/noisy" floods its console, and "/slow" never answers.
  */
 export async function startWebSite() {
   const requests: { path: string; cookie?: string }[] = [];
@@ -30,7 +30,7 @@ export async function startWebSite() {
     else if (path === '/download') response.setHeader('content-disposition', 'attachment');
     else response.setHeader('content-type', 'text/html');
     if (path === '/set') response.setHeader('set-cookie', 'login=yes; Max-Age=3600');
-    response.end(page);
+    response.end(path === '/noisy' ? `<script>for (;;) console.log('again')</script>` : page);
   });
   function stop() {
     server.close();

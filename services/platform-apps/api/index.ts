@@ -1,6 +1,7 @@
 import { NEVER, type Observable } from 'rxjs';
 import type { GuestApi } from 'shell/client/guest-api-handler';
 import type { LoadedApp } from '../records';
+import { AppLimits } from './app-limits';
 import { type ApiCallContext, EApiPermissions, Module } from './module';
 import { AppModule } from './modules/app';
 import { AuthorizationModule } from './modules/authorization';
@@ -31,8 +32,8 @@ const isAuthorized = (app: LoadedApp, module: Module) =>
     : module.permissions.every(permission => app.manifest.permissions.includes(permission));
 
 /** Every app sees all members. Those that it may not use only refuse. */
-function offer(module: Module, context: ApiCallContext): GuestApi {
-  const { apiMethods, apiEvents } = module.constructor as typeof Module;
+function offer(module: Module, context: ApiCallContext, limits: AppLimits): GuestApi {
+  const { apiMethods, apiEvents, paces } = module.constructor as typeof Module;
   if (!isAuthorized(context.app, module)) {
     const refuse = async () => {
       throw new Error(
@@ -45,7 +46,10 @@ function offer(module: Module, context: ApiCallContext): GuestApi {
   return Object.fromEntries([
     ...apiMethods.map(name => [
       name,
-      async (...args: unknown[]) => member(name).call(module, context, ...args),
+      async (...args: unknown[]) =>
+        limits.run(`${module.moduleName}.${name}`, paces[name], () =>
+          member(name).call(module, context, ...args),
+        ),
     ]),
     ...apiEvents.map(name => [name, member(name)]),
   ]);
@@ -54,6 +58,9 @@ function offer(module: Module, context: ApiCallContext): GuestApi {
 /** All that the pages of apps can call in the studio. */
 export class PlatformAppsApi {
   readonly modules = new Map<string, Module>();
+
+  /** By the app's id. */
+  private readonly limits = new Map<string, AppLimits>();
 
   constructor() {
     const modules = [
@@ -91,8 +98,10 @@ export class PlatformAppsApi {
     documentEnded: Observable<void> = NEVER,
   ): GuestApi {
     const context = { app, webContentsId, pageTransform, documentEnded };
+    const limits = this.limits.get(app.id) ?? new AppLimits();
+    this.limits.set(app.id, limits);
     return Object.fromEntries(
-      [...this.modules].map(([name, module]) => [name, offer(module, context)]),
+      [...this.modules].map(([name, module]) => [name, offer(module, context, limits)]),
     );
   }
 }

@@ -1,5 +1,6 @@
 import type { BehaviorSubject, Observable } from 'rxjs';
 import type { LoadedApp, PageTransform } from '../records';
+import type { Pace } from './app-limits';
 
 /** What a manifest can ask for. */
 export enum EApiPermissions {
@@ -36,6 +37,7 @@ export class NotImplementedError extends Error {
 export abstract class Module {
   static apiMethods: string[] = [];
   static apiEvents: string[] = [];
+  static paces: Record<string, Pace | undefined> = {};
 
   abstract readonly moduleName: string;
   /** An app needs all of them. */
@@ -54,7 +56,11 @@ const addTo = (list: 'apiMethods' | 'apiEvents') => (prototype: Module, name: st
   owner[list] = [...owner[list], name];
 };
 
-export const apiMethod = () => addTo('apiMethods');
+export const apiMethod = (pace?: Pace) => (prototype: Module, name: string) => {
+  const owner = prototype.constructor as typeof Module;
+  owner.paces = { ...owner.paces, [name]: pace };
+  addTo('apiMethods')(prototype, name);
+};
 
 /** For a member that is an observable of plain values. */
 export const apiEvent = () => addTo('apiEvents');

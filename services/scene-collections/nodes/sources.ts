@@ -123,6 +123,8 @@ export class SourcesNode extends Node<{ items: StoredSource[] }> {
     // A guest's room and the last replay are of this run only.
     const settings = source.type === 'mediasoupconnector' ? {} : { ...input.settings };
     if (source.propertiesManagerType === 'replay') delete settings.local_file;
+    // It holds the app's token, and the manager sets it anew.
+    if (source.propertiesManagerType === 'platformApp') delete settings.url;
     return {
       hotkeys,
       id: source.sourceId,

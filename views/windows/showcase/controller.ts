@@ -50,7 +50,7 @@ export class SourceShowcaseController {
         appSourceId: id,
         name,
         description: about?.description ?? '',
-        supportList: about?.bullets,
+        supportList: about?.bullets ?? undefined,
         demoFilename: about?.bannerImage,
       }),
     );

@@ -5,6 +5,7 @@ import type { ProtocolLinksService } from 'services/protocol-links';
 import { warnOfFailure } from 'util/requests';
 import type { PlatformAppsService } from '../..';
 import { EAppPageSlot } from '../../records';
+import { disturbing } from '../app-limits';
 import { asBoolean, asCallback, asNumber, asRecord, asText, ifGiven } from '../arguments';
 import { type ApiCallContext, apiMethod, Module } from '../module';
 
@@ -61,7 +62,7 @@ export class AppModule extends Module {
     this.callbacks.set(context, callback);
   }
 
-  @apiMethod()
+  @apiMethod(disturbing)
   navigate({ app }: ApiCallContext, page: unknown) {
     const { navigationService } = this;
     if (page === EPage.Editor) navigationService.navigate('Studio');
@@ -71,14 +72,14 @@ export class AppModule extends Module {
     }
   }
 
-  @apiMethod()
+  @apiMethod(disturbing)
   reload({ app }: ApiCallContext) {
     this.platformAppsService
       .refreshApp(app.id)
       .catch(failure => warnOfFailure(`The app ${app.id} was not reloaded`, failure));
   }
 
-  @apiMethod()
+  @apiMethod(disturbing)
   async popout({ app }: ApiCallContext, slot: unknown, windowOptions: unknown) {
     if (slot === EAppPageSlot.Background) return;
     const options = asRecord(windowOptions, 'windowOptions');

@@ -4,6 +4,7 @@ import { clamp } from 'util/clamp';
 import { isUrl } from 'util/requests';
 import { v4 as uuid } from 'uuid';
 import type { PlatformAppsService } from '../..';
+import { disturbing } from '../app-limits';
 import { asCallback, asNumber, asRecord, asText, ifGiven } from '../arguments';
 import { type ApiCallContext, apiMethod, EApiPermissions, Module } from '../module';
 
@@ -44,7 +45,7 @@ export class AuthorizationModule extends Module {
     this.platformAppsService.appUnload.subscribe(appId => this.windowHandles.get(appId)?.destroy());
   }
 
-  @apiMethod()
+  @apiMethod(disturbing)
   showAuthorizationWindow(
     { app }: ApiCallContext,
     authUrl: unknown,

@@ -4,6 +4,7 @@ import type { Color } from 'services/customization/themes';
 import type { WindowsService } from 'services/windows';
 import { placeOverlay } from 'shell/client/embedded-page';
 import { v4 as uuid } from 'uuid';
+import { disturbing } from '../app-limits';
 import { asNumber, asNumbers, asRecord, ifGiven } from '../arguments';
 import { type ApiCallContext, apiMethod, Module } from '../module';
 
@@ -52,7 +53,7 @@ export class DisplayModule extends Module {
     });
   }
 
-  @apiMethod()
+  @apiMethod(disturbing)
   create(owner: ApiCallContext, given: unknown): string {
     const { position, size, paddingColor, paddingSize } = asRecord(given, 'options');
     const options = {

@@ -1,6 +1,7 @@
 import { Inject } from 'services/core';
 import type { NotificationsService } from 'services/notifications';
 import { ENotificationType } from 'services/notifications/records';
+import { disturbing } from '../app-limits';
 import { asRecord, asText } from '../arguments';
 import { type ApiCallContext, apiMethod, EApiPermissions, Module } from '../module';
 
@@ -13,7 +14,7 @@ export class NotificationsModule extends Module {
   @Inject() private notificationsService!: NotificationsService;
 
   /** It names its app, and never has an action: that would be a call of any service. */
-  @apiMethod()
+  @apiMethod(disturbing)
   push({ app }: ApiCallContext, notification: unknown) {
     const { message, type } = asRecord(notification, 'notification');
     this.notificationsService.push({

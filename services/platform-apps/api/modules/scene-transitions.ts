@@ -4,6 +4,7 @@ import { ETransitionType } from 'services/transitions/records';
 import { describeFailure, isUrl } from 'util/requests';
 import { getAssetUrl } from '../../addresses';
 import type { PlatformAppAssetsService } from '../../assets';
+import { disturbing } from '../app-limits';
 import { asNumber, asRecord, asText, ifGiven } from '../arguments';
 import { type ApiCallContext, apiMethod, EApiPermissions, Module } from '../module';
 
@@ -18,7 +19,7 @@ export class SceneTransitionsModule extends Module {
    * A stinger that the user can't edit. Its `url` is an address or a path inside the app, its
    * `transitionPoint` in milliseconds.
    */
-  @apiMethod()
+  @apiMethod(disturbing)
   async createTransition({ app }: ApiCallContext, options: unknown) {
     const given = asRecord(options, 'options');
     const [name, url] = [asText(given.name, 'name'), asText(given.url, 'url')];

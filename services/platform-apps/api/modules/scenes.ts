@@ -4,6 +4,7 @@ import type { DualOutputService } from 'services/dual-output';
 import type { SceneCollectionsService } from 'services/scene-collections';
 import type { Scene, SceneItem, SceneNode, ScenesService, TransformPatch } from 'services/scenes';
 import { withoutGaps } from 'util/records';
+import { adding } from '../app-limits';
 import { asBoolean, asId, asNumber, asNumbers, asRecord, asText, ifGiven } from '../arguments';
 import {
   type ApiCallContext,
@@ -114,7 +115,7 @@ export class ScenesModule extends Module {
     this.scenesService.makeSceneActive(asId(id));
   }
 
-  @apiMethod()
+  @apiMethod(adding)
   createSceneItem(_: ApiCallContext, sceneId: unknown, sourceId: unknown) {
     const scene = this.requireScene(sceneId);
     const item = scene.addSource(asId(sourceId), { display: 'horizontal' });

@@ -8,6 +8,7 @@ import type { Source, SourceAddOptions, SourcesService } from 'services/sources'
 import { clamp } from 'util/clamp';
 import { isUrl } from 'util/requests';
 import type { PlatformAppsService } from '../..';
+import { adding } from '../app-limits';
 import { asBoolean, asId, asNumber, asRecord, asStorable, asText, ifGiven } from '../arguments';
 import { type ApiCallContext, apiEvent, apiMethod, EApiPermissions, Module } from '../module';
 
@@ -74,7 +75,7 @@ export class SourcesModule extends Module {
     source.setPropertiesManagerSettings({ appSettings: asStorable(settings) });
   }
 
-  @apiMethod()
+  @apiMethod(adding)
   createSource(_: ApiCallContext, name: unknown, type: string, settings: unknown) {
     // A scene is a source too, but not one that can be made this way.
     if (!this.getAvailableSourceTypes().includes(type)) {
@@ -83,7 +84,7 @@ export class SourcesModule extends Module {
     return this.create(name, type, asSourceSettings(settings, type));
   }
 
-  @apiMethod()
+  @apiMethod(adding)
   createAppSource({ app }: ApiCallContext, name: unknown, id: unknown) {
     const appSourceId = asId(id);
     const size = this.platformAppsService.getAppSourceSize(app.id, appSourceId);
@@ -124,8 +125,11 @@ export class SourcesModule extends Module {
   }
 
   @apiMethod()
-  getObsSettings(_: ApiCallContext, sourceId: unknown) {
-    return this.requireSource(sourceId).getSettings();
+  getObsSettings({ app }: ApiCallContext, sourceId: unknown) {
+    const source = this.requireSource(sourceId);
+    const { appId = app.id } = source.getPropertiesManagerSettings();
+    // The address holds the token and the settings of the other app.
+    return appId === app.id ? source.getSettings() : { ...source.getSettings(), url: '' };
   }
 
   @apiMethod()
@@ -156,7 +160,7 @@ export class SourcesModule extends Module {
     return preset ? views.parsePresetValue(String(preset.settings.image_path)) : '';
   }
 
-  @apiMethod()
+  @apiMethod(adding)
   addFilter(_: ApiCallContext, id: unknown, type: unknown, name: unknown, settings: unknown) {
     this.sourceFiltersService.add(
       this.requireSource(id).sourceId,

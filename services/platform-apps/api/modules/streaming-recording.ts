@@ -3,6 +3,7 @@ import { Inject } from 'services/core';
 import { withoutSecrets } from 'services/secrets/hide-in-log';
 import type { StreamingService } from 'services/streaming';
 import { warnOfFailure } from 'util/requests';
+import { disturbing } from '../app-limits';
 import { apiEvent, apiMethod, EApiPermissions, Module } from '../module';
 
 /** An address can hold a login or a key too. */
@@ -37,14 +38,14 @@ export class StreamingRecordingModule extends Module {
     return { title: commonFields.title, game, viewerCount };
   }
 
-  @apiMethod()
+  @apiMethod(disturbing)
   startStreaming() {
     this.streamingService
       .goLive()
       .catch(failure => warnOfFailure('An app could not start the stream', failure));
   }
 
-  @apiMethod()
+  @apiMethod(disturbing)
   stopStreaming() {
     if (!this.streamingService.isStreaming) return;
     this.streamingService

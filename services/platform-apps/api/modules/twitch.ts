@@ -6,6 +6,7 @@ import type { UserService } from 'services/user';
 import { warnOfFailure } from 'util/requests';
 import type { WebSocket } from 'ws';
 import type { PlatformAppsService } from '../..';
+import { disturbing } from '../app-limits';
 import { asText } from '../arguments';
 import { type ApiCallContext, apiEvent, apiMethod, Module } from '../module';
 
@@ -51,7 +52,7 @@ export class TwitchModule extends Module {
     await this.twitchService.sendChatMessage(asText(msg, 'msg'));
   }
 
-  @apiMethod()
+  @apiMethod(disturbing)
   requestNewScopes() {
     this.userService
       .startAuth('twitch', 'external', false, true)
