@@ -1,4 +1,5 @@
 import type { Page } from 'playwright-core';
+import { breakOutScript, keptIn } from 'test/helpers/break-out';
 import { type PrivateDisplay, startDisplay } from 'test/helpers/display';
 import { dismissTips } from 'test/helpers/editor';
 import { findFreePort } from 'test/helpers/free-port';
@@ -127,10 +128,6 @@ test('it runs only its own scripts, and neither it nor its frames get past the b
     methodPath: ['v1', 'Scenes', 'updateScene'],
     args: [{ id: sceneId, name: 'Taken' }],
   });
-  const request = JSON.stringify({
-    ...{ jsonrpc: '2.0', id: 1, method: 'createScene' },
-    params: { resource: 'ScenesService', args: ['Smuggled'] },
-  });
   Object.assign(online.apps.files, {
     'scoreboard-2/foreign.js': '',
     'scoreboard/frame.html': `<script>__guestApiRequest('${rename}'); parent.postMessage('called', '*')</script>`,
@@ -145,26 +142,40 @@ test('it runs only its own scripts, and neither it nor its frames get past the b
     const add = (tag, src) => document.body.appendChild(Object.assign(document.createElement(tag), { src }));
     const run = src => new Promise(done => Object.assign(add('script', src), { onload: () => done('ran'), onerror: () => done('failed') }));
     const hear = src => new Promise(done => { onmessage = ({ data }) => done(data); add('iframe', src); });
-    const read = (...args) => fetch(...args).then(answer => answer.text(), () => 'failed');
-    await read('http://127.0.0.1:${apiPort}/', { method: 'POST', mode: 'no-cors', body: '\\n${request}\\n' });
-    location.href = 'file:///etc/passwd';
     return {
       script: await run('../scoreboard-2/foreign.js'),
       frame: await hear('frame.html'),
       foreignFrame: await hear('${foreignFrame}'),
-      pageServer: await read('http://studio.localhost/?windowId=main', { credentials: 'include' }),
-      file: await read('file:///etc/passwd'),
+      ...(await ${await breakOutScript(studio, apiPort)}),
       scenes: (await quillmarchOBS.v1.Scenes.getScenes()).map(scene => scene.name),
     };
   })()`,
   );
   expect(outcomes).toEqual({
     ...{ script: 'failed', frame: 'called', foreignFrame: 'ran' },
-    ...{ pageServer: 'failed', file: 'failed', scenes: before },
+    ...keptIn,
+    scenes: before,
   });
   expect(app.url()).toContain('/scoreboard/index.html');
   expect(online.requestsTo('GET /apps/scoreboard-2/foreign.js')).toEqual([]);
   await expect.poll(() => studio.log).toContain('foreign.js by app scoreboard: Scoreboard');
+});
+
+test('the page of its source gets no further', async () => {
+  const { files } = online.apps;
+  files['scoreboard/told.txt'] = '';
+  files['scoreboard/board.html'] += `<script>${await breakOutScript(studio, apiPort)}
+    .then(outcomes => fetch('told.txt?' + new URLSearchParams(outcomes)))</script>`;
+  await studio.evaluate(
+    app,
+    `quillmarchOBS.v1.Sources.getAppSources().then(([{ id }]) => quillmarchOBS.v1.Sources.setAppSourceSettings(id, { round: 2 }))`,
+  );
+  const told = await waitFor(
+    'its report',
+    () => online.requestsTo('GET /apps/scoreboard/told.txt')[0],
+  );
+  expect(told.query).toEqual(keptIn);
+  expect(await sceneNames()).not.toContain('Smuggled');
 });
 
 test('the other app is refused, outlasts a dialog, and ends when it floods the bridge or its console', async () => {

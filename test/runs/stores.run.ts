@@ -1,4 +1,5 @@
 import type { Page } from 'playwright-core';
+import { breakOutScript, keptIn } from 'test/helpers/break-out';
 import { type PrivateDisplay, startDisplay } from 'test/helpers/display';
 import { dismissTips } from 'test/helpers/editor';
 import { findFreePort } from 'test/helpers/free-port';
@@ -171,21 +172,10 @@ test('the app store installs, hears of a payment, uninstalls, and reaches nothin
   await press(store, 'Uninstall plain');
   await loadedApps().toEqual([]);
 
-  const request = JSON.stringify({
-    ...{ jsonrpc: '2.0', id: 1, method: 'createScene' },
-    params: { resource: 'ScenesService', args: ['Smuggled'] },
-  });
-  const outcomes = await studio.evaluate(
-    store,
-    `(async () => {
-      const read = (...args) => fetch(...args).then(answer => answer.text(), () => 'failed');
-      await read('http://127.0.0.1:${apiPort}/', { method: 'POST', mode: 'no-cors', body: '\\n${request}\\n' });
-      await quillmarchOBS.openLinkInBrowser('file:///etc/passwd');
-      await quillmarchOBS.openLinkInBrowser(location.origin + '/tip/ann');
-      return [await read('http://studio.localhost/?windowId=main', { credentials: 'include' }), await read('file:///etc/passwd')];
-    })()`,
-  );
-  expect(outcomes).toEqual(['failed', 'failed']);
+  expect(await studio.evaluate(store, await breakOutScript(studio, apiPort))).toEqual(keptIn);
+  for (const address of [`'file:///etc/passwd'`, `location.origin + '/tip/ann'`]) {
+    await studio.evaluate(store, `quillmarchOBS.openLinkInBrowser(${address})`);
+  }
   expect(await call('ScenesService', 'views.scenes.map(scene => scene.name)')).not.toContain(
     'Smuggled',
   );
@@ -196,9 +186,6 @@ test('the app store installs, hears of a payment, uninstalls, and reaches nothin
   await main.getByText('Other installed apps:').waitFor();
   // Its address has been used, so another theme needs a new one.
   await call('CustomizationService', `setTheme('day-theme')`);
-  await call('WindowsService', `setWindowBounds?.('main', {width: 800, height: 600})`).catch(
-    () => {},
-  );
   await expect.poll(() => store.isClosed()).toBe(true);
   await press(await findStore('/library/app-store'), 'My apps');
   await click('Uninstall');
