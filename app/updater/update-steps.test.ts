@@ -162,6 +162,10 @@ describe('on macOS', () => {
       { version: '1.10.0', percent: 0 },
       { version: '1.10.0', percent: 100, installing: true },
     ]);
+
+    computer.context.version = '1.10.0';
+    expect(await outcomeOf(computer)).toBe('starts');
+    expect(existsSync(installer)).toBe(false);
   });
 
   test.each([

@@ -30,14 +30,18 @@ interface Notifications {
 export class AutoUpdater extends EventEmitter<Notifications> {
   channel = '';
   private installer = '';
+  private readonly folder: string;
 
   constructor(private readonly context: UpdateContext) {
     super();
+    this.folder = join(context.folders.userData, 'installer');
   }
 
   /** Only what goes wrong after an update was found is an "error"; the rest rejects. */
   async checkForUpdates() {
     if (!hasPublicKey()) throw new Error('The installation has no key for updates');
+    // The installer of an earlier start has done its work, or never will.
+    await removeTree(this.folder);
     const address = getAddress('productCdn', `/${this.channel}.json`);
     const feed = openSigned<Feed>(await fetchSigned(address));
     if (!semver.gt(feed.version, this.context.version)) {
@@ -59,10 +63,8 @@ export class AutoUpdater extends EventEmitter<Notifications> {
   }
 
   private async download({ file, sha256 }: Feed) {
-    const folder = join(this.context.folders.userData, 'installer');
-    await removeTree(folder);
-    await mkdir(folder, { recursive: true });
-    const path = join(folder, file);
+    await mkdir(this.folder, { recursive: true });
+    const path = join(this.folder, file);
     await downloadChecked(getAddress('productCdn', `/${encodeURIComponent(file)}`), path, sha256, {
       onProgress: ({ percent }) => this.emit('download-progress', { percent: percent * 100 }),
     });
