@@ -1,5 +1,6 @@
 import { $t } from 'services/i18n';
 import { $i } from 'services/utils/media';
+import { warnOfFailure } from 'util/requests';
 import { AutoProgressBar } from 'views/shared/AutoProgressBar';
 import { BrambleSvg } from 'views/shared/BrambleSvg';
 import { Form, ListInput } from 'views/shared/inputs';
@@ -30,7 +31,8 @@ function PreImport() {
     if (!isObs) await warnOfExperiment();
     try {
       await startImport().finally(() => setProcessing(false));
-    } catch {
+    } catch (failure) {
+      warnOfFailure('The import has failed', failure);
       await alertAsync(
         $t('Something went wrong while importing. Please try again or skip to the next step.'),
       );

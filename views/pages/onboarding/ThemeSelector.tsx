@@ -3,6 +3,7 @@ import { useState } from 'react';
 import { $t } from 'services/i18n';
 import { featuredThemeId, listThemes, type OverlayTheme } from 'services/onboarding/themes';
 import { getDefined } from 'util/defined';
+import { warnOfFailure } from 'util/requests';
 import { usePromise } from 'views/hooks/timing';
 import { Services } from 'views/services';
 import { AutoProgressBar } from 'views/shared/AutoProgressBar';
@@ -35,7 +36,8 @@ export function ThemeSelector() {
     try {
       const address = getDefined(OnboardingService.themeUrl(id));
       await SceneCollectionsService.actions.return.installOverlay(address, name);
-    } catch {
+    } catch (failure) {
+      warnOfFailure('The theme was not installed', failure);
       setInstallation('failed');
       return;
     } finally {
