@@ -18,13 +18,15 @@ export interface UpdateContext {
 
 export type StartApp = () => unknown;
 
+const { TARVO_UPDATE_CHECK_MS, TARVO_UPDATE_WINDOW_MS } = process.env;
+
 /** In milliseconds. */
 export const limits = {
   /** For an answer that the first window waits for. */
-  check: 2000,
+  check: Number(TARVO_UPDATE_CHECK_MS) || 2000,
   /** For one attempt at a file of the set. */
   file: 60_000,
   retryPause: 3000,
   /** Downloads of the set that take longer show the updater window. */
-  unseenDownload: 10_000,
+  unseenDownload: Number(TARVO_UPDATE_WINDOW_MS) || 10_000,
 };

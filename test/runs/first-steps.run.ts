@@ -19,7 +19,10 @@ beforeAll(async () => {
 });
 afterAll(() => display.stop());
 
-async function start(environment: NodeJS.ProcessEnv, folder = makeFolder()) {
+/** One user's three starts, the first with an empty folder. */
+const folder = makeFolder();
+
+async function start(environment: NodeJS.ProcessEnv) {
   const studio = new RunningStudio({
     // In the user's home there may be an OBS Studio.
     environment: { ...display.environment, HOME: folder, ...environment },
@@ -39,7 +42,7 @@ async function startOnline() {
 }
 
 test(
-  'five keys lead to the editor while no server answers, and only at the first start',
+  'five keys lead to the editor while no server answers',
   async () => {
     const online = await startOnline();
     // But for the question whether the login's page is there.
@@ -61,34 +64,48 @@ test(
     await waitForEditor(steps.page);
     await studio.close();
     expect(studio.log).not.toContain('[error]');
-
-    const next = await start({}, studio.folder);
-    await Preview.find(next.studio);
-    await next.ask('OnboardingService', 'start()');
-    for (const name of ['Live Streaming', 'Continue', 'Skip']) await next.steps.press(name);
-    await next.steps.shows('Set up your mic & webcam');
-    await next.steps.press('Skip');
-    await next.steps.page.getByText('The themes could not be loaded').waitFor();
-    await next.ask('OnboardingService', 'start({ isImport: true })');
-    await next.steps.page.getByText('Twitch Studio was not found on this computer.').waitFor();
-    expect(await next.steps.button('Start').isDisabled()).toBe(true);
-    expect(await next.ask('AppService', 'state.onboarded')).toBe(false);
   },
   longRoad,
 );
 
 test(
-  'a user logs in, sets up the camera, installs a theme, imports scenes and sets goals',
+  'the next start leads to the editor; the user logs in, sets up the camera, a theme, an import and goals',
   async () => {
     const online = await startOnline();
-    const folder = makeFolder();
     installObs(folder);
     const devices = JSON.stringify({ red: camera('red'), blue: camera('blue') });
     const environment = { ...online.environment, TARVO_ENGINE_TEST_DEVICES: devices };
-    const { studio, steps, ask } = await start(environment, folder);
+    const { studio, steps, ask } = await start(environment);
     const { page } = steps;
     const form = await Dialog.find(studio, 'main');
-    await steps.shows('Welcome to Quillmarch!');
+    await waitForEditor(page);
+
+    // Who only records is offered neither an import nor a theme.
+    await ask('OnboardingService', 'start()');
+    for (const name of ['Recording Only', 'Continue']) await steps.press(name);
+    await page.getByRole('dialog').getByRole('button', { name: 'Continue' }).click();
+    await page.getByRole('dialog').waitFor({ state: 'detached' });
+    await steps.press('Skip');
+    await steps.shows('Set up your mic & webcam');
+    await steps.press('Skip');
+    await page.getByText('Looking to stream?').waitFor();
+
+    const mendThemes = online.fail(/api\/overlay/, 503);
+    await ask('OnboardingService', 'start()');
+    for (const name of ['Live Streaming', 'Continue', 'Skip', 'Start Fresh'])
+      await steps.press(name);
+    await steps.shows('Set up your mic & webcam');
+    await steps.press('Skip');
+    await page.getByText('The themes could not be loaded').waitFor();
+    await ask('OnboardingService', 'start({ isImport: true })');
+    await page.getByText('Twitch Studio was not found on this computer.').waitFor();
+    expect(await steps.button('Start').isDisabled()).toBe(true);
+    expect(await ask('AppService', 'state.onboarded')).toBe(false);
+    await steps.press('Skip');
+    await waitForEditor(page);
+    mendThemes();
+
+    await ask('OnboardingService', 'start()');
     await steps.logInWithTwitch();
     await steps.shows('1-Click Import');
     expect(await steps.button('Import from Twitch Studio').isDisabled()).toBe(true);
@@ -115,6 +132,7 @@ test(
     await steps.press('Install');
     await page.getByRole('alert').getByText('The theme could not be installed').waitFor();
     expect(await steps.button('Skip').isEnabled()).toBe(true);
+    await expect.poll(() => studio.log, patiently).toContain('The theme was not installed: ');
     await steps.press('Install');
     await (await Preview.find(studio)).shows(20, 20, [0x0a, 0x10, 0x30]);
     expect(await ask('SceneCollectionsService', 'activeCollection.name')).toBe('Night Shift');
@@ -151,7 +169,7 @@ test(
   longRoad,
 );
 
-test('with both permissions the step of macOS goes on', async () => {
+test('the step of macOS can be forced, and goes on with both permissions', async () => {
   const { steps } = await start({ QMD_FORCE_ONBOARDING_STEP: 'MacPermissions' });
   await steps.shows('Grant Permissions');
   await expect.poll(() => steps.page.getByLabel('Granted').count(), patiently).toBe(2);

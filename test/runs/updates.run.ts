@@ -4,8 +4,8 @@ import { type PrivateDisplay, startDisplay } from 'test/helpers/display';
 import { makeFolder } from 'test/helpers/folder';
 import { screenOf } from 'test/helpers/screen';
 import { isRunning, RunningStudio, waitFor } from 'test/helpers/studio';
-import { noHosts, type OnlineServices, startOnlineServices } from 'test/stand-ins/online-services';
-import { afterAll, afterEach, beforeAll, expect, test } from 'vitest';
+import { type OnlineServices, startOnlineServices } from 'test/stand-ins/online-services';
+import { afterAll, afterEach, beforeAll, expect, onTestFinished, test } from 'vitest';
 
 const readBuilt = (path: string) => readFileSync(new URL(`../../dist/${path}`, import.meta.url));
 const manifest = JSON.parse(String(readBuilt('manifest.json')));
@@ -34,13 +34,15 @@ function publish(name: string, workerLine = `console.log('The worker of the ${na
   online.updates.publishSet(manifest.version, { ...files, ...changes }, manifest);
 }
 
-function start(hosts = online.environment.TARVO_HOSTS, environment = display.environment) {
-  const TARVO_HOSTS = online.updates.trustedIn(hosts);
-  studio = new RunningStudio({
-    folder,
-    isRelease: true,
-    environment: { ...environment, TARVO_HOSTS },
-  });
+function start(settings: NodeJS.ProcessEnv = {}) {
+  const environment = {
+    ...display.environment,
+    TARVO_HOSTS: online.updates.trustedIn(online.environment.TARVO_HOSTS),
+    // A machine that stalls must not pass for a server that is silent.
+    TARVO_UPDATE_CHECK_MS: '60000',
+    ...settings,
+  };
+  studio = new RunningStudio({ folder, isRelease: true, environment });
 }
 
 /** The names in the page and in the worker, once the engine has made the first scene. */
@@ -64,7 +66,7 @@ test('with one byte of a file changed the installed set runs', async () => {
 test('a slow download shows the updater window, and then its set runs', async () => {
   publish('first');
   const download = online.hold(`GET /${workerPath}`);
-  start();
+  start({ TARVO_UPDATE_WINDOW_MS: '1' });
   const { xdotool } = screenOf(display);
   const window = await waitFor('the updater window', () =>
     xdotool('search', '--onlyvisible', '--name', 'Updater$').catch(() => null),
@@ -89,13 +91,15 @@ test('killed in the middle of the next set, it starts with the one before, witho
   await studio.ended;
   download.release();
 
-  start(noHosts.TARVO_HOSTS);
+  onTestFinished(online.fail(/./, 'nothing'));
+  start({ TARVO_UPDATE_CHECK_MS: undefined });
   expect(await runningSet()).toEqual(['first', 'first']);
+  expect(studio.log).toContain('No answer came in time');
 });
 
 test('a set whose worker does not start is thrown away', async () => {
   publish('broken', `throw new Error('A broken worker');`);
-  start(undefined, { ...display.environment, DISPLAY: '' });
+  start({ DISPLAY: '' });
   expect(await studio.ended).toBe(1);
   expect(studio.log).toContain('The app will now shut down');
   expect(existsSync(join(studio.userData, 'bundles'))).toBe(false);
