@@ -2,7 +2,8 @@ import { createServer, type Server } from 'node:http';
 import type { AddressInfo } from 'node:net';
 import type { SourceAction } from 'engine/protocol';
 import { eventually } from 'test/helpers/eventually';
-import { afterAll, beforeAll, expect, test } from 'vitest';
+import { afterAll, beforeAll, expect, test, vi } from 'vitest';
+import { PageBrowser } from '../pages/page-browser';
 import { pixelAt, type SentPicture, TestStudio } from '../pictures/studio.fixture';
 
 const page = `<!doctype html><title>A page</title>
@@ -114,6 +115,22 @@ test('a page ends while it is hidden when it shall, has its own style, and is lo
   await shows([50, 25, [255, 255, 255]]);
   studio.apply({ op: 'act', handle: 3, act: { action: 'refresh' } });
   await eventually(() => expect(visits - before).toBeGreaterThanOrEqual(3));
+});
+
+test('of hundreds of changes in a row few open a page, and the last one is shown', async () => {
+  const openPage = vi.spyOn(PageBrowser.prototype, 'openPage');
+  const change = (colour: string) =>
+    studio.input(6, 'browser_source', {
+      ...{ url: address, width: 200, height: 100, reroute_audio: false },
+      css: `div { background: ${colour} !important }`,
+    });
+  change('red');
+  studio.scene(13, [{ source: 6 }]);
+  studio.program(13);
+  for (let blue = 0; blue < 200; blue++) change(`rgb(255, 0, ${blue})`);
+  change('cyan');
+  await shows([50, 25, [0, 255, 255]]);
+  expect(openPage.mock.calls.length).toBeLessThan(20);
 });
 
 test('an address that leads nowhere leaves the source empty and one line in the log', async () => {

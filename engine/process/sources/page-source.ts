@@ -1,5 +1,6 @@
 import { pathToFileURL } from 'node:url';
 import type { InputState, Settings, SourceAction } from 'engine/protocol';
+import { Allowance } from 'util/allowance';
 import { Bitmap } from '../compositor/bitmap';
 import { PictureDelay } from '../pages/picture-delay';
 import { WebPage, type WebPageOptions } from '../pages/web-page';
@@ -9,6 +10,9 @@ import { toText, toWhole } from '../settings';
 import type { PictureSource, SourceTools } from './source';
 
 const againAfterMs = 3000;
+/** Each page costs a process, and an app can change its address hundreds of times a second. */
+const pagesAtOnce = 4;
+const msBetweenPages = 500;
 
 /** A web page: a widget, an alert, an app. */
 export class PageSource implements PictureSource {
@@ -27,6 +31,7 @@ export class PageSource implements PictureSource {
   /** When the browser made the picture that no frame has shown yet. */
   private madeAt: EngineTime | null = null;
   private readonly delay = new PictureDelay();
+  private readonly openings = new Allowance(pagesAtOnce, 1000 / msBetweenPages);
 
   constructor(
     private readonly tools: SourceTools,
@@ -87,6 +92,8 @@ export class PageSource implements PictureSource {
   private open() {
     const { options, tools } = this;
     if (!options?.address) return;
+    if (this.openings.left < 1) return this.openLater(msBetweenPages);
+    this.openings.spend();
     if (options.recordsSound) this.sink ??= tools.openSound();
     const page: WebPage = new WebPage(tools.browser, options, {
       onPicture: (png, time) => this.show(page, png, time),
@@ -116,7 +123,12 @@ export class PageSource implements PictureSource {
   private onEnd(reason: string) {
     this.tools.warn(`${originOf(this.options?.address ?? '')} can't be shown: ${reason}`);
     this.end();
-    this.timer = setTimeout(() => this.setUse(this.use), againAfterMs).unref();
+    this.openLater(againAfterMs);
+  }
+
+  private openLater(milliseconds: number) {
+    if (this.timer) clearTimeout(this.timer);
+    this.timer = setTimeout(() => this.setUse(this.use), milliseconds).unref();
   }
 
   private end() {
