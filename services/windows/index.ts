@@ -134,9 +134,11 @@ export class WindowsService extends StatefulService<WindowsState> {
       return;
     }
     const around = this.desktop.find('main')?.bounds ?? this.desktop.displays[0]?.workArea;
+    // Over a small main window its title bar could lie above the screen.
+    const top = this.desktop.displayOf('main')?.workArea.y ?? -Infinity;
     const place = around && {
       x: Math.floor(around.x + around.width / 2 - width / 2),
-      y: Math.floor(around.y + around.height / 2 - height / 2),
+      y: Math.max(top, Math.floor(around.y + around.height / 2 - height / 2)),
     };
     // The user may have maximized the dialog before.
     if (this.desktop.find('child')?.maximized) this.desktop.order('child', 'restore');

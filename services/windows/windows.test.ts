@@ -73,6 +73,11 @@ test('a new dialog lies over the middle of the main window, the same one stays w
     ['setBounds', [{ x: 0, y: 20, width: 1000, height: 760 }]],
     ['show', []],
   ]);
+
+  // Its title bar stays on the screen.
+  report({ ...window('main', 0), bounds: { x: 0, y: 0, width: 800, height: 600 } });
+  windows.showWindow({ componentName: 'NameScene', size: { width: 800, height: 700 } });
+  expect(orders()[1][3]).toEqual([{ x: 0, y: 0, width: 800, height: 700 }]);
 });
 
 test('a dialog over another one gives way to it again', async () => {
