@@ -77,8 +77,8 @@ export function downloadChecked(
     onProgress?: (progress: DownloadProgress) => void;
   } = {},
 ): Promise<void> {
-  const { onProgress, signal, silenceLimit = 60_000 } = options;
-  return downloadFile(url, path, onProgress, { sha256: String(digest), signal, silenceLimit });
+  const { onProgress, silenceLimit = 60_000, ...others } = options;
+  return downloadFile(url, path, onProgress, { ...others, sha256: String(digest), silenceLimit });
 }
 
 /** The digest in hexadecimal digits. */
