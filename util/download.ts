@@ -55,13 +55,18 @@ export async function downloadFile(
     }
   }
 
+  const file = createWriteStream(unfinished);
+  const closed = new Promise<void>(resolve => file.once('close', resolve));
   try {
     const body = (response.body ?? []) as AsyncIterable<Uint8Array>;
-    await pipeline(body, countBytes, createWriteStream(unfinished), { signal });
+    await pipeline(body, countBytes, file, { signal });
     const found = hash?.digest('hex');
     if (found !== expected) throw new ChecksumError(expected!, found!);
     await rename(unfinished, path);
   } catch (error) {
+    // A body that fails at once does so before the file is made.
+    file.destroy();
+    await closed;
     await rm(unfinished, { force: true });
     throw error;
   }
