@@ -49,9 +49,9 @@ export class Dialog {
     await this.page.getByRole('dialog').waitFor({ state: 'hidden' });
   }
 
-  /** By the last button of that name: the title bar has a "Close" too. */
+  /** By the last button of that name: the title bar has a "Close" too, and so has a toast. */
   async close(name = 'Close') {
-    await this.button(name).last().click();
+    await this.button(name).and(this.page.locator(':not(.ant-notification *)')).last().click();
     await this.closed();
   }
 

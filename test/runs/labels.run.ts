@@ -81,6 +81,8 @@ test('a file goes through the gallery into the input that asked for one', async 
   const dropped = await paint(join(folder, 'blue.png'), 'blue', '64x64');
   writeFileSync(chosenFile, readFileSync(await paint(join(folder, 'red.png'), 'red', '300x200')));
   await openGallery(studio);
+  // The page is drawn before its window has the size, and what it holds moves then.
+  await soon(() => studio.evaluate('child', '[innerWidth, innerHeight]')).toEqual([1000, 1000]);
   const input = page.locator('[data-type=mediaurl]').first();
   online.fail('GET /api/v5/tarvo/uploads', 500, 1);
   await dialog.button('Change Media', input).click();
