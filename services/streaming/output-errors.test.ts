@@ -10,6 +10,7 @@ test('somebody who is logged out hears of the stream key only when the stream fa
     ['recording', { code: -7 }, 'Recording Error', 'not sufficient disk space'],
     ['recording', { code: -4, error: 'It broke' }, 'Recording Error', 'settings.\n\nIt broke'],
     ['replayBuffer', { code: -4 }, 'Replay Buffer Error', 'An unknown Replay Buffer error'],
+    ['virtualCamera', { code: -4, error: 'No device' }, 'Virtual Cam Error', 'No device'],
   ] as const) {
     outputs[output]('stop', failure);
     expect(outputs.boxes.boxes).toMatchObject([

@@ -43,6 +43,7 @@ const outputTexts = {
   streaming: () => ({ name: $t('Streaming'), title: $t('Streaming Error') }),
   recording: () => ({ name: $t('Recording'), title: $t('Recording Error') }),
   'replay-buffer': () => ({ name: $t('Replay Buffer'), title: $t('Replay Buffer Error') }),
+  'virtual-camera': () => ({ name: $t('Virtual Cam'), title: $t('Virtual Cam Error') }),
 };
 
 const noMessages: ErrorMessages = { user: '', report: '' };
@@ -60,8 +61,7 @@ export class OutputErrors {
   private outputErrorOpen = false;
 
   handle(info: OutputSignalInfo) {
-    // The virtual webcam tells of its own failures.
-    if (!info.code || info.type === 'virtual-camera') return;
+    if (!info.code) return;
     const { streamErrorCreated } = this.streamingService;
     if (this.outputErrorOpen) {
       console.warn('Not showing error message because existing window is open.', info);

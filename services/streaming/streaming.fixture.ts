@@ -89,6 +89,7 @@ export async function startOutputs(loadMore: () => Promise<object>[] = () => [])
     verticalStream: signalsOf({ type: 'streaming', service: 'vertical' }),
     recording: signalsOf({ type: 'recording' }),
     replayBuffer: signalsOf({ type: 'replay-buffer' }),
+    virtualCamera: signalsOf({ type: 'virtual-camera' }),
     finishFile(path: string, durationMs?: number) {
       vi.spyOn(NodeObs, 'OBS_service_getLastRecording').mockReturnValue(path);
       signalsOf({ type: 'recording' })('wrote', { durationMs });

@@ -85,7 +85,9 @@ export class VirtualWebcamService extends StatefulService<VirtualWebcamState> {
   }
 
   override init() {
-    this.signalsService.addCallback(info => this.noticeFailure(info));
+    this.signalsService.addCallback(({ type, code }) => {
+      if (type === EOBSOutputType.VirtualCam && code) this.stop();
+    });
     if (getOS() !== OS.Mac) this.setInstallStatus();
     else if (this.getInstallStatus() === Installed) this.createMacCamera();
   }
@@ -188,13 +190,6 @@ export class VirtualWebcamService extends StatefulService<VirtualWebcamState> {
       console.log(`virtual cam init signalInfo: ${signal}`);
       this.setInstallStatus();
     });
-  }
-
-  private noticeFailure({ type, code, error }: OutputSignalInfo) {
-    if (type !== EOBSOutputType.VirtualCam || !code || !this.state.running) return;
-    console.error(`The virtual camera failed: ${error}`);
-    this.stop();
-    this.showError(`${$t('The virtual camera has stopped.')}\n\n${error}`);
   }
 
   private setRunning(running: boolean) {

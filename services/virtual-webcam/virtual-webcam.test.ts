@@ -96,16 +96,13 @@ test('it stays stopped when it cannot start, and stops with one box when it fail
   vi.spyOn(NodeObs, 'OBS_service_startVirtualCam').mockImplementation(() => {});
   webcam.start();
   webcam.start();
-  signal({ type: 'recording', code: -7 });
+  signal({ type: 'recording', signal: 'writing_error', code: -7 });
   signal({ signal: 'start' });
   signal({ code: -4, error: 'No such device' });
   signal({ code: -4, error: 'Once more' });
   expect(changes).toEqual([true, false]);
   expect(webcam.views.running).toBe(false);
-  expect(messages().slice(1)).toEqual([
-    expect.stringContaining('disk space'),
-    expect.stringContaining('No such device'),
-  ]);
+  expect(messages().slice(1)).toEqual([expect.stringContaining('No such device')]);
 });
 
 test('on macOS nothing is installed, and signals bring the status', async () => {
