@@ -11,3 +11,9 @@ export const getEnvironment = () => environment;
 export const isDevelopment = () => environment.BUILD_MODE !== 'production';
 
 export const isTestRun = () => environment.BUILD_MODE === 'test';
+
+/** The maker's servers on this machine, which win over those for a beta. */
+export const usesLocalServers = () => Boolean(environment.TARVO_USE_LOCAL_HOST);
+
+export const usesBetaServers = () =>
+  Boolean(environment.QMD_COMPILE_FOR_BETA || environment.QMD_USE_BETA);

@@ -121,6 +121,7 @@ function createCommands(random: () => number) {
     RemoveFolderCommand: scene => forOne(scene.getFolders(), ({ id }) => [scene.id, id]),
     RemoveSourceCommand: () => forOne(inputs(), ({ sourceId }) => [sourceId]),
     RemoveSceneCommand: scene => (scenes.canRemoveScene() ? [scene.id] : undefined),
+    UngroupFolderCommand: scene => forOne(scene.getFolders(), ({ id }) => [scene.id, id]),
     UngroupSceneCommand: () =>
       forOne(
         scenes.views.getSceneItems().filter(({ type }) => type === 'scene'),

@@ -40,6 +40,10 @@ test('folders and groups are made, dissolved and removed on both canvases', asyn
 
   await editor.executeCommand('UngroupSceneCommand', scene.getItems().at(-2)!.id);
   expect(outline(scene)).toBe('A F .B .C a f .b .c');
+  editor.executeCommand('UngroupFolderCommand', scene.id, c.parentId);
+  expect(outline(scene)).toBe('A B C a b c');
+  editor.undo();
+  expect(outline(scene)).toBe('A F .B .C a f .b .c');
   await editor.executeCommand('RemoveFolderCommand', scene.id, c.parentId);
   expect(outline(scene)).toBe('A a');
   expect(editor.state.undoMetadata).toHaveLength(4);

@@ -1,4 +1,4 @@
-import { getEnvironment, isTestRun } from 'util/build-mode';
+import { getEnvironment, isTestRun, usesBetaServers, usesLocalServers } from 'util/build-mode';
 import { isLoopback } from 'util/host-names';
 import { isRecord } from 'util/records';
 import {
@@ -32,8 +32,12 @@ function getEntry(name: keyof HostTable): string {
   return entry ?? defaultTable[name];
 }
 
-/** Without a scheme; it can have a port. */
-export const getHost = (name: HostName) => getEntry(name);
+/** Without a scheme; it can have a port. The main web site is that of the servers that this run uses. */
+export function getHost(name: HostName): string {
+  if (name !== 'quillmarch') return getEntry(name);
+  if (usesLocalServers()) return getEntry('localQuillmarch');
+  return getEntry(usesBetaServers() ? 'betaQuillmarch' : 'quillmarch');
+}
 
 export const getWholeAddress = (name: AddressName) => getEntry(name);
 

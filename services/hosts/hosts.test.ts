@@ -9,6 +9,9 @@ async function addressesWith(env: Record<string, string>) {
   });
   const hosts = worker.getService<HostsService>('HostsService');
   const urls = worker.getService<UrlService>('UrlService');
+  // Views name their pages without the services.
+  const { getAddress } = await import('services/hosts');
+  expect(urls.getQuillmarchPage('/a')).toBe(getAddress('quillmarch', '/a'));
   return [urls.getQuillmarchApi('log'), hosts.io, hosts.overlays];
 }
 

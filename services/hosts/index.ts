@@ -1,6 +1,6 @@
 import { Inject, Service } from 'services/core';
 import type { I18nService } from 'services/i18n';
-import { Utils } from 'services/utils';
+import { usesBetaServers, usesLocalServers } from 'util/build-mode';
 import { getAddress, getHost, schemeOf } from './addresses';
 
 export { getAddress, getClientId, getHost, getIngestServer, getWholeAddress } from './addresses';
@@ -11,14 +11,13 @@ export const shellId = 'desktop';
 /** The maker's hosts for the servers that this run uses: the real ones, the beta or local ones. */
 export class HostsService extends Service {
   get quillmarch() {
-    if (Utils.shouldUseLocalHost()) return getHost('localQuillmarch');
-    return getHost(Utils.shouldUseBeta() ? 'betaQuillmarch' : 'quillmarch');
+    return getHost('quillmarch');
   }
 
   /** With its scheme. */
   get io() {
-    if (Utils.shouldUseLocalHost()) return `http://io.${getHost('localQuillmarch')}:4567`;
-    return getAddress(Utils.shouldUseBeta() ? 'betaQuillmarch' : 'io');
+    if (usesLocalServers()) return `http://io.${getHost('localQuillmarch')}:4567`;
+    return getAddress(usesBetaServers() ? 'betaQuillmarch' : 'io');
   }
 
   get overlays() {

@@ -44,7 +44,8 @@ export class UsageStatisticsService extends Service {
   async recordEvent(event: string, metadata: Record<string, unknown> = {}) {
     const { auth } = this.userService.state;
     const data = { ...metadata, os: platform(), ...(auth && { platform: auth.primaryPlatform }) };
-    await this.post(this.urlService.getQuillmarchApi('log'), {
+    const address = this.urlService.getQuillmarchApi('log');
+    await this.post('Error sending a usage event', address, {
       event,
       tarvo_user_id: this.userService.getLocalUserId(),
       version: getEnvironment().TARVO_VERSION,
@@ -118,10 +119,11 @@ export class UsageStatisticsService extends Service {
     const analyticsTokens = this.queue;
     this.queue = [];
     if (analyticsTokens.length === 0) return;
-    await this.post(getAddress('analitycs', '/tarvo/data/ping'), { analyticsTokens });
+    const address = getAddress('analitycs', '/tarvo/data/ping');
+    await this.post('Error sending analytics events', address, { analyticsTokens });
   }
 
-  private async post(address: string, body: object) {
+  private async post(fault: string, address: string, body: object) {
     if (!isKnownAddress(address)) throw new Error('The address is not one of the maker');
     const headers = authorizedHeaders(this.userService.apiToken);
     headers.set('Content-Type', 'application/json');
@@ -133,7 +135,7 @@ export class UsageStatisticsService extends Service {
       });
       if (!response.ok) throw response;
     } catch (failure) {
-      warnOfFailure('Usage statistics could not be sent', failure);
+      warnOfFailure(fault, failure);
     }
   }
 }

@@ -1,5 +1,11 @@
 import { getIpc, getStartRecord } from 'shell/client/ipc';
-import { getEnvironment, isDevelopment, isTestRun } from 'util/build-mode';
+import {
+  getEnvironment,
+  isDevelopment,
+  isTestRun,
+  usesBetaServers,
+  usesLocalServers,
+} from 'util/build-mode';
 import { getChangedParams, getDeepChangedParams } from 'util/records';
 import { sleep } from 'util/time';
 import { getWindowHandle } from './window-handle';
@@ -11,6 +17,8 @@ const sizeUnits = ['kB', 'MB', 'GB', 'TB', 'PB', 'EB', 'ZB', 'YB'];
 
 /** Which window and which build the code runs in, and small helpers of services and views. */
 export class Utils {
+  static shouldUseLocalHost = usesLocalServers;
+  static shouldUseBeta = usesBetaServers;
   static getChangedParams = getChangedParams;
   static getDeepChangedParams = getDeepChangedParams;
   static sleep = sleep;
@@ -72,15 +80,6 @@ export class Utils {
 
   static isPreview() {
     return Boolean(getEnvironment().TARVO_PREVIEW);
-  }
-
-  static shouldUseLocalHost() {
-    return Boolean(getEnvironment().TARVO_USE_LOCAL_HOST);
-  }
-
-  static shouldUseBeta() {
-    const { QMD_COMPILE_FOR_BETA, QMD_USE_BETA } = getEnvironment();
-    return Boolean(QMD_COMPILE_FOR_BETA || QMD_USE_BETA);
   }
 
   static getHighlighterEnvironment(): 'production' | 'staging' | 'local' {

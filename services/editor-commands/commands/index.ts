@@ -58,6 +58,7 @@ import {
   RemoveTransitionCommand,
   SetDefaultTransitionCommand,
 } from './transitions';
+import { UngroupFolderCommand } from './ungroup-folder';
 import { UngroupSceneCommand } from './ungroup-scene';
 
 /** Every command by the name under which it is run. */
@@ -112,6 +113,7 @@ export const commands = {
   SetScaleFilterCommand,
   StretchToScreenCommand,
   ToggleFilterCommand,
+  UngroupFolderCommand,
   UngroupSceneCommand,
   UnhideMixerSourcesCommand,
 };

@@ -19,6 +19,9 @@ const choices = {
   SetDeinterlacingFieldOrderCommand: [fieldOrders, 'isDeinterlacingFieldOrderSelected'],
 } as const satisfies Record<string, [string[], keyof Selection]>;
 
+/** One entry is spelled otherwise than in the history of edits, in every language's dictionary. */
+const labelOf = (name: string) => (name === 'Subtract' ? $t('Substract') : $t(name));
+
 /** Offers the values of one or two properties, and ticks those of the selected items. */
 abstract class ValueMenu extends Menu {
   constructor(...commands: (keyof typeof choices)[]) {
@@ -29,7 +32,7 @@ abstract class ValueMenu extends Menu {
       const [names, isSelected] = choices[command];
       for (const [value, name] of names.entries()) {
         this.append({
-          label: $t(name),
+          label: labelOf(name),
           type: 'checkbox',
           checked: selection[isSelected](value),
           click: running(command, selection, value),

@@ -48,7 +48,11 @@ function RecordingHistory() {
         )}
       </p>
       <p>
-        <Translate message="<color>Pro tip:</color> set Markers in Hotkeys settings to timestamp your recordings. <link>Set up here</link>">
+        <Translate
+          message={$t(
+            '<color>Pro tip:</color> set Markers in Hotkeys settings to timestamp your recordings. <link>Set up here</link>',
+          )}
+        >
           <span slot="color" className={styles.tip} />
           <button
             slot="link"

@@ -7,12 +7,20 @@ export const MultistreamingSettings = () => (
     <p>{$t('Go live on multiple platforms at once with Multistreaming.')}</p>
     <ul style={{ display: 'grid', gap: 8, marginBottom: 16, paddingLeft: 24 }}>
       <li>
-        <Translate message="Step 1: Connect your streaming accounts in the <stream>Stream</stream> settings.">
+        <Translate
+          message={$t(
+            'Step 1: Connect your streaming accounts in the <stream>Stream</stream> settings.',
+          )}
+        >
           <u slot="stream" />
         </Translate>
       </li>
       <li>
-        <Translate message='Step 2: Ensure the "Confirm stream title and game before going live" option is checked in the <general>General</general> settings tab.'>
+        <Translate
+          message={$t(
+            'Step 2: Ensure the "Confirm stream title and game before going live" option is checked in the <general>General</general> settings tab.',
+          )}
+        >
           <u slot="general" />
         </Translate>
       </li>
