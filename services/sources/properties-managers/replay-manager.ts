@@ -1,3 +1,4 @@
+import { NodeObs } from 'obs-api';
 import type { Subscription } from 'rxjs';
 import { Inject } from 'services/core';
 import type { StreamingService } from 'services/streaming';
@@ -12,13 +13,17 @@ export class ReplayManager extends PropertiesManager {
   private replays?: Subscription;
 
   override init() {
-    this.replays = this.streamingService.replayBufferFileWrite.subscribe(path =>
-      this.obsSource.update({ is_local_file: true, local_file: path }),
-    );
+    // No collection keeps it, and the source may be newer than the replay.
+    this.play(NodeObs.OBS_service_getLastReplay());
+    this.replays = this.streamingService.replayBufferFileWrite.subscribe(path => this.play(path));
   }
 
   override destroy() {
     this.replays?.unsubscribe();
     super.destroy();
+  }
+
+  private play(path: string) {
+    if (path) this.obsSource.update({ is_local_file: true, local_file: path });
   }
 }
