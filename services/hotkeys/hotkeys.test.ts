@@ -80,6 +80,14 @@ test("the engine's own hotkey reaches a source that has come back after its remo
   );
 });
 
+test('a new key for one general action leaves those of a clip that has no sound for now', () => {
+  const clip = studio.scene.createAndAddSource('Clip', 'ffmpeg_source');
+  bind('KeyM', { actionName: 'TOGGLE_MUTE', sourceId: clip.sourceId });
+  Object.assign(studio.sources.state.sources[clip.sourceId], { audio: false });
+  hotkeys.applyGeneralHotkey({ actionName: 'SAVE_REPLAY', bindings: [{ key: 'F8', modifiers }] });
+  expect(listBound()).toEqual(['KeyM', 'F8']);
+});
+
 test('the set offers what fits each thing, and binds what a view has put into it', async () => {
   const { scene, scenes, sources } = studio;
   const other = scenes.createScene('Other');
@@ -109,9 +117,9 @@ test('the set offers what fits each thing, and binds what a view has put into it
     bindings: [{ key: 'X1MouseButton', modifiers }],
   });
   expect(hotkeys.state.hotkeys.map(({ actionName }) => actionName)).toEqual([
-    'SAVE_REPLAY',
     'SWITCH_TO_SCENE',
     'MARKER_1',
+    'SAVE_REPLAY',
   ]);
   expect(listBound()).toEqual(['F3+shift', 'X1MouseButton']);
   await move('F3+shift', 'down');

@@ -173,11 +173,7 @@ export class HotkeysService extends StatefulService<HotkeysState> {
   }
 
   applyGeneralHotkey({ actionName, bindings }: HotkeyModel) {
-    const set = this.getHotkeysSet();
-    for (const hotkey of set.general) {
-      if (hotkey.actionName === actionName) hotkey.bindings = bindings;
-    }
-    this.applyHotkeySet(set);
+    if (Object.hasOwn(GENERAL_ACTIONS, actionName)) this.replaceHotkey({ actionName, bindings });
   }
 
   applyHotkeySet({ general, scenes, sources, markers }: HotkeySet) {
@@ -203,10 +199,7 @@ export class HotkeysService extends StatefulService<HotkeysState> {
    */
   saveHotkey(model: HotkeyModel, collectionId: string) {
     const { activeCollection, collectionLoaded } = this.sceneCollectionsService;
-    if (!collectionLoaded || activeCollection?.id !== collectionId) return;
-    const hash = getHotkeyHash(model);
-    this.setHotkeys([...this.state.hotkeys.filter(other => getHotkeyHash(other) !== hash), model]);
-    this.bindHotkeys();
+    if (collectionLoaded && activeCollection?.id === collectionId) this.replaceHotkey(model);
   }
 
   /** No key does anything until the hold ends, whoever binds the hotkeys meanwhile. */
@@ -268,6 +261,13 @@ export class HotkeysService extends StatefulService<HotkeysState> {
       getActionFromName(name) ??
       getActionFromName(muteActionNames.get(name.split('.')[0]) ?? `${type?.toUpperCase()}_${name}`)
     );
+  }
+
+  /** The others stay, also those that are not offered just now. */
+  private replaceHotkey(model: HotkeyModel) {
+    const hash = getHotkeyHash(model);
+    this.setHotkeys([...this.state.hotkeys.filter(other => getHotkeyHash(other) !== hash), model]);
+    this.bindHotkeys();
   }
 
   private get registered() {
