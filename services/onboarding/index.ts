@@ -99,7 +99,9 @@ export class OnboardingService extends StatefulService<OnboardingState> {
     console.log('Set onboarding key successful.');
     this.applyResolutionPreset();
     if (this.sceneCollectionsService.newUserFirstLogin) {
-      this.sceneCollectionsService.setupDefaultSources(this.shouldAddDefaultSources);
+      // Whoever took one step alone may have been at work on the scenes.
+      const isFirstTime = !this.views.singletonStep;
+      this.sceneCollectionsService.setupDefaultSources(isFirstTime && this.shouldAddDefaultSources);
     }
     this.navigationService.navigate('Studio');
     this.onboardingCompleted.next();

@@ -70,7 +70,7 @@ export class SceneCollectionsService extends Service {
   /** Of an overlay that is being installed. */
   downloadProgress = new Subject<DownloadProgress>();
 
-  /** The server has no collection of this user. */
+  /** The server has no collection of this user. The login itself, which loads the scenes again, leaves it so. */
   newUserFirstLogin = false;
 
   private readonly contents = new Contents();
@@ -159,6 +159,7 @@ export class SceneCollectionsService extends Service {
   async load(id: string, shouldAttemptRecovery = true) {
     this.getLoadable(id);
     await this.runSwitch(() => this.switchTo(id, shouldAttemptRecovery));
+    this.newUserFirstLogin = false;
   }
 
   create(options: SceneCollectionCreateOptions = {}): Promise<SceneCollectionEntry> {
@@ -408,9 +409,8 @@ export class SceneCollectionsService extends Service {
     const isMissing = !(await this.stateService.collectionFileExists(id));
     if (isMissing && shouldAttemptRecovery && (await this.attemptRecovery(entry))) return;
     try {
-      if (await this.open.read(entry, () => this.deloadPartialApplicationState())) {
-        this.newUserFirstLogin = false;
-      } else await this.startOver(id);
+      const isRead = await this.open.read(entry, () => this.deloadPartialApplicationState());
+      if (!isRead) await this.startOver(id);
     } catch (error) {
       // Its files may still be in their places, so nothing is saved under its id.
       console.error('Error loading collection!', error);

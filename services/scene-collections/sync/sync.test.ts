@@ -1,6 +1,7 @@
 import { rmSync, writeFileSync } from 'node:fs';
 import { join } from 'node:path';
 import type { MediaBackupService } from 'services/media-backup';
+import type { OnboardingService } from 'services/onboarding';
 import type { StreamingService } from 'services/streaming';
 import { eventually } from 'test/helpers/eventually';
 import { makeFolder } from 'test/helpers/folder';
@@ -41,6 +42,21 @@ test('nothing is asked while logged out, or with --nosync', async () => {
     await collections.deinitialize();
   }
   expect(online.requestsTo(calls.any)).toEqual([]);
+});
+
+test.each([
+  { steps: {}, added: ['Alert Box', 'Webcam', 'Game Capture'] },
+  { steps: { isLogin: true }, added: [] },
+])('a new user who logs in during the steps $steps gets $added', async ({ steps, added }) => {
+  const onboarding = here.getService<OnboardingService>('OnboardingService');
+  onboarding.start(steps);
+  await here.collections.setupNewUser();
+  onboarding.finish();
+  const names = () => here.scenes.views.activeScene!.getItems().map(({ name }) => name);
+  expect(names()).toEqual(added);
+  onboarding.start();
+  onboarding.finish();
+  expect(names()).toEqual(added);
 });
 
 test('what is made, renamed, copied and deleted on one computer is so on the other', async () => {
