@@ -90,6 +90,19 @@ test.each([
   expect(JSON.stringify(recordEvent.mock.calls)).not.toContain('secret');
 });
 
+test('a stream counts once, also when it is lost, and a start that was given up never', async () => {
+  const { stream, recordEvent } = await startOutputs();
+  const eventsAfter = (signals: string, code = 0) => {
+    stream(signals);
+    stream('stop', { code });
+    return recordEvent.mock.calls.splice(0).map(([name]) => name);
+  };
+  const both = ['stream_start', 'stream_end'];
+  expect(eventsAfter('starting start stopping deactivate')).toEqual(both);
+  expect(eventsAfter('starting start reconnect', -5)).toEqual(both);
+  expect(eventsAfter('starting stopping')).toEqual([]);
+});
+
 test('a listener that fails keeps no signal from the next', async () => {
   const { stream, getService } = await startOutputs();
   const signals = getService<SignalsService>('SignalsService');

@@ -81,14 +81,20 @@ export class OutputSignals {
         this.setStreamingStatus(status);
         return streaming.sendReconnectingNotification();
       case EStreamingState.Ending:
-        // First, while the state still knows when the stream began.
-        streaming.sendStreamEndEvent();
+        this.tellOfEnd();
         return this.setStreamingStatus(status, time);
     }
   }
 
-  private onStreamOffline(code: number, time: string) {
+  /** First, while the state still knows when the stream began. A start that was given up is no stream. */
+  private tellOfEnd() {
+    if (this.hasBeenLive) this.streaming.sendStreamEndEvent();
     this.hasBeenLive = false;
+  }
+
+  private onStreamOffline(code: number, time: string) {
+    // One that is lost was never stopped.
+    this.tellOfEnd();
     this.streaming.RESET_STREAM_INFO();
     this.transmission.onOffline();
     this.setStreamingStatus(EStreamingState.Offline, time);
