@@ -40,10 +40,11 @@ test('one box is open at a time; later errors are only reported', async () => {
 });
 
 test('an error of going live is stored with its message, shown, and ends with the stream', async () => {
-  const { streaming, stream, boxes, logIn, getService } = await startOutputs();
+  const outputs = await startOutputs();
+  const { streaming, stream, streamSettings, boxes, press, logIn, getService } = outputs;
   const { createStreamError } = await import('./stream-error');
   vi.spyOn(console, 'error').mockReturnValue();
-  logIn('twitch');
+  logIn('youtube', 'twitch');
   const changes = collect(streaming.streamInfoChanged);
   const error = createStreamError('PLATFORM_REQUEST_FAILED', { status: 403 }, 'No title');
   error.type = 'SETTINGS_UPDATE_FAILED';
@@ -66,4 +67,11 @@ test('an error of going live is stored with its message, shown, and ends with th
   stream('stop', { code: -4, error: '{}' });
   expect(streaming.views.lifecycle).toBe('empty');
   expect(boxes.boxes[0].message).toMatch(/^The request to the platform failed. No title. Unknown/);
+
+  await press('OK');
+  streamSettings.setSettings({ protectedModeEnabled: false });
+  await streaming.goLive();
+  stream('start');
+  stream('stop', { code: -4, error: '{}' });
+  expect(boxes.boxes[0].message).toMatch(/^Unknown/);
 });

@@ -174,6 +174,7 @@ export class StreamingService extends StatefulService<StreamingServiceState> {
    */
   async goLive(newSettings?: GoLiveSettingsRecord) {
     if (this.sequence.isRunning || this.transmission.isStarting || this.isStreaming) return;
+    this.errors.forgetGoLiveError();
     const { isLoggedIn, platformType } = this.userService;
     if (isLoggedIn && (this.views.protectedModeEnabled || platformType === 'twitch')) {
       return this.sequence.run(newSettings);
