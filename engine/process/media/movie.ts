@@ -28,6 +28,8 @@ export class Movie {
   ended = false;
   private readonly stream: OpenStream;
   private readonly bitmap: Bitmap | null = null;
+  /** The bitmap, once it holds a picture. */
+  private shown: Bitmap | null = null;
   private readonly places: PicturePlaces | null = null;
   private readonly mostFrames: number = usualFrames;
   private readonly timer = setInterval(() => this.look(), lookEveryMs);
@@ -44,6 +46,7 @@ export class Movie {
   /** When the first picture is due; null until there is one. */
   private start: EngineTime | null = null;
   private hasAll = false;
+  private isFrozen = false;
 
   constructor(
     private readonly compositor: Compositor,
@@ -86,23 +89,31 @@ export class Movie {
   }
 
   picture(time: EngineTime): Bitmap | null {
-    if (!this.places || !this.bitmap || this.start === null) return null;
+    if (!this.places || !this.bitmap || this.start === null || this.isFrozen) return this.shown;
     this.advance(time);
     if (this.newest !== null) {
       if (this.options.info.video!.hasAlpha) this.compositor.premultiply(this.newest, this.bitmap);
       else this.compositor.unfold(this.newest, this.bitmap);
       this.places.giveBack(this.newest);
       this.newest = null;
+      this.shown = this.bitmap;
     }
-    return this.bitmap;
+    return this.shown;
   }
 
-  close() {
+  /** Ends everything but the picture that is shown. */
+  freeze() {
+    if (this.isFrozen) return;
+    this.isFrozen = true;
     this.ended = true;
     clearInterval(this.timer);
     this.stream.close();
-    this.bitmap?.release();
     this.sink?.flush();
+  }
+
+  close() {
+    this.freeze();
+    this.bitmap?.release();
   }
 
   /** Lets go of the pictures whose time has passed, but for the last of them. */

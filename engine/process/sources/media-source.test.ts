@@ -123,6 +123,26 @@ test('a film that has ended follows what is set then', async () => {
   studio.program(null);
 });
 
+test('a restart on the air shows no gap', async () => {
+  studio.input(32, 'ffmpeg_source', { local_file: clip, looping: true });
+  studio.scene(33, [{ source: 32 }]);
+  studio.program(33);
+  const next = await studio.watch();
+  const waitFor = async (name: string) => {
+    const seen = [];
+    do seen.push(pixelAt(await next(), 80, 45));
+    while (Math.max(...seen.at(-1)!) < 200 || main(seen.at(-1)!) !== name);
+    return seen;
+  };
+  await waitFor('blue');
+  const act = { action: 'hotkey', hotkey: 'RESTART', pressed: true } as const;
+  studio.apply({ op: 'act', handle: 32, act });
+  const seen = await waitFor('red');
+  expect(seen.filter(colour => Math.max(...colour) < 200)).toEqual([]);
+  studio.program(null);
+  await eventually(() => expect(decoders()).toBe(0));
+});
+
 test('transparent films let through what is below them', async () => {
   studio.input(3, 'ffmpeg_source', { local_file: badge, looping: true });
   studio.input(4, 'color_source', { color: 0xff0000ff, width: 64, height: 64 });

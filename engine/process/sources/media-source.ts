@@ -25,6 +25,8 @@ export class MediaSource implements PictureSource {
   private clearsWhenEnded = true;
   private info: MediaInfo | null = null;
   private movie: Movie | null = null;
+  /** After a restart: its last picture stays until the new run has one. */
+  private formerMovie: Movie | null = null;
   private sink: SoundSink | null = null;
   private use: Use = 'hidden';
   /** Plays although nothing shows it. */
@@ -93,11 +95,19 @@ export class MediaSource implements PictureSource {
     const isRestart = action.action === 'hotkey' && action.hotkey === 'RESTART' && action.pressed;
     if (action.action !== 'play' && !isRestart) return;
     this.playsHidden = this.use === 'hidden';
+    const { movie } = this;
+    movie?.freeze();
+    this.movie = null;
     this.playFrom(0);
+    this.formerMovie = movie;
   }
 
   picture(time: EngineTime) {
-    return this.movie?.picture(time) ?? null;
+    const picture = this.movie?.picture(time);
+    if (!picture) return this.formerMovie?.picture(time) ?? null;
+    this.formerMovie?.close();
+    this.formerMovie = null;
+    return picture;
   }
 
   close() {
@@ -183,6 +193,8 @@ export class MediaSource implements PictureSource {
   private stop() {
     this.movie?.close();
     this.movie = null;
+    this.formerMovie?.close();
+    this.formerMovie = null;
   }
 }
 
