@@ -1,4 +1,4 @@
-import { expect, test } from 'vitest';
+import { expect, test, vi } from 'vitest';
 import { arrange, type Move, moveAbove, moveBelow, moveInside, nodesBelow } from './node-tree';
 import type { SceneNodeState } from './records';
 
@@ -64,10 +64,13 @@ test('an order from before keeps newer nodes, and no folder apart from what it h
   expect(arrange(nodes, ['E', 'd', 'F', 'G', 'x'])).toEqual(['A', 'E', 'F', 'b', 'd', 'G', 'c']);
 });
 
-test('folders that hold each other end the search', () => {
+test('folders that hold each other end the search, which says so', () => {
+  const warn = vi.spyOn(console, 'warn').mockReturnValue();
   const nodes = parse('F() G()');
   nodes[0].parentId = 'G';
   nodes[1].parentId = 'F';
   expect(nodesBelow(nodes, 'F').map(({ id }) => id)).toEqual(['G']);
+  expect(warn).toHaveBeenCalledOnce();
+  warn.mockRestore();
   expect(arrange(nodes, []).toSorted()).toEqual(['F', 'G']);
 });

@@ -1,4 +1,4 @@
-import type { SceneNodeState } from './records';
+import type { SceneFolderState, SceneNodeState } from './records';
 
 type Nodes = readonly SceneNodeState[];
 
@@ -35,8 +35,12 @@ export function nodesBelow(nodes: Nodes, folderId: string): SceneNodeState[] {
   const found = new Set<SceneNodeState>();
   const collect = (id: string) => {
     for (const node of childrenOf(nodes, id)) {
-      // Folders that hold each other, in a damaged scene.
-      if (found.has(node) || node.id === folderId) continue;
+      if (found.has(node) || node.id === folderId) {
+        // Folders that hold each other, in a damaged scene.
+        const [outer, inner] = [findNode(nodes, id), node] as SceneFolderState[];
+        console.warn(`Loop in folders structure detected', ${outer.name} -> ${inner.name}`);
+        continue;
+      }
       found.add(node);
       collect(node.id);
     }

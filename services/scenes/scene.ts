@@ -61,6 +61,7 @@ export class Scene {
   readonly #record: FollowedRecord<SceneState>;
 
   constructor(readonly id: string) {
+    if (!id) console.trace('undefined scene id');
     this.#record = new FollowedRecord(() => readState<ScenesState>('ScenesService').scenes[id]);
     assertIsDefined(this.state);
   }
