@@ -99,9 +99,9 @@ export class SourcesService extends StatefulService<SourcesState> {
     this.scenesService.itemRemoved.subscribe(({ sourceId }) => {
       const source = this.views.getSource(sourceId);
       if (!source || source.type === 'scene' || source.channel) return;
-      if (this.scenesService.getSourceItemCount(sourceId) === 0) source.remove();
+      if (this.scenesService.getSourceItemCount(sourceId) === 0) this.release(source);
     });
-    this.scenesService.sceneRemoved.subscribe(({ id }) => this.removeSource(id));
+    this.scenesService.sceneRemoved.subscribe(({ id }) => this.release(this.requireSource(id)));
   }
 
   /** Null when the engine refuses it. */
@@ -177,16 +177,15 @@ export class SourcesService extends StatefulService<SourcesState> {
     }
   }
 
+  /** Every scene that shows it loses it. */
   removeSource(id: string) {
-    const source = this.views.getSource(id);
-    if (!source) throw new Error(`Source ${id} not found`);
-    const removed = source.getModel();
-    if (removed.channel) obs.Global.setOutputSource(removed.channel, null);
-    source.getObsInput().release();
-    this.propertiesManagers[id].manager.destroy();
-    delete this.propertiesManagers[id];
-    this.REMOVE_SOURCE(id);
-    this.sourceRemoved.next(removed);
+    const source = this.requireSource(id);
+    const { views } = this.scenesService;
+    // The scene would stay behind without it.
+    if (views.getScene(id)) throw new Error(`Source ${id} is a scene and goes only with that`);
+    for (const item of views.getSceneItemsBySourceId(id)) item.remove();
+    // The last item has taken it along, unless it is always heard.
+    if (!source.isDestroyed()) this.release(source);
   }
 
   /** Null for a file that no source shows. */
@@ -343,6 +342,23 @@ export class SourcesService extends StatefulService<SourcesState> {
       queryParams: { sourceId },
       size: { width: 400, height: 250 },
     });
+  }
+
+  private requireSource(id: string): Source {
+    const source = this.views.getSource(id);
+    if (!source) throw new Error(`Source ${id} not found`);
+    return source;
+  }
+
+  private release(source: Source) {
+    const removed = source.getModel();
+    const { sourceId: id, channel } = removed;
+    if (channel) obs.Global.setOutputSource(channel, null);
+    source.getObsInput().release();
+    this.propertiesManagers[id].manager.destroy();
+    delete this.propertiesManagers[id];
+    this.REMOVE_SOURCE(id);
+    this.sourceRemoved.next(removed);
   }
 
   private addDefaultPreset(input: obs.Input) {

@@ -124,6 +124,19 @@ test('a sound device is always heard, and no temporary source takes a name', () 
   expect(sources.views.temporarySources).toEqual([]);
 });
 
+test('a source that is removed leaves no item behind, and no scene without its source', () => {
+  const { scene, scenes, sources } = studio;
+  const device = create('Microphone', 'wasapi_input_capture', {}, { channel: 3 });
+  for (const source of [device, create('Block', 'color_source')]) {
+    const other = scenes.createScene('Other');
+    for (const shown of [scene, other, scene]) shown.addSource(source.sourceId);
+    source.remove();
+    expect([scene.nodes, other.nodes, source.isDestroyed()]).toEqual([[], [], true]);
+  }
+  expect(() => sources.removeSource(scene.id)).toThrow('is a scene');
+  expect(scene.getSource().isDestroyed()).toBe(false);
+});
+
 test('the mouse and the keys reach a page as the engine wants them', () => {
   const source: Source = create('Page', 'browser_source');
   const input = source.getObsInput();
