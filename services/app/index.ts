@@ -6,7 +6,7 @@ import { getAddress } from 'services/hosts';
 import type { MetricsService } from 'services/metrics';
 import type { SceneCollectionsService } from 'services/scene-collections';
 import { track } from 'services/usage-statistics/track';
-import type { WindowsService } from 'services/windows';
+import type { ChildWindowRecord, WindowsService } from 'services/windows';
 import { getIpc, getStartRecord } from 'shell/client/ipc';
 import { isDevelopment } from 'util/build-mode';
 import { downloadFile } from 'util/download';
@@ -28,6 +28,11 @@ interface AppState {
   /** This run shows the first steps to a new user. */
   onboarded: boolean;
 }
+
+/** Dialogs from which the user rebuilds the studio, and then goes on in them. */
+const startsLoading = ({ componentName, queryParams }: ChildWindowRecord) =>
+  componentName === 'ManageSceneCollections' ||
+  (componentName === 'Settings' && queryParams?.categoryName === 'Stream');
 
 /** Starts the studio, ends it, and shows that it is busy in between. */
 export class AppService extends StatefulService<AppState> {
@@ -100,7 +105,6 @@ export class AppService extends StatefulService<AppState> {
     this.isEnding = true;
     this.START_LOADING();
     this.loadingChanged.next(true);
-    await sleep(300);
     await new Shutdown().run(() => this.shutdownStarted.next());
     getIpc().send('unregister-in-crash-handler', { pid: process.pid });
     getIpc().send('shutdownComplete');
@@ -133,11 +137,7 @@ export class AppService extends StatefulService<AppState> {
     }
     this.START_LOADING();
     this.loadingChanged.next(true);
-    const { componentName, queryParams, isShown } = this.windowsService.state.child;
-    const startedThere =
-      componentName === 'ManageSceneCollections' ||
-      (componentName === 'Settings' && queryParams?.categoryName === 'Stream');
-    if (isShown && !startedThere) void this.windowsService.closeChildWindow();
+    this.windowsService.closeDialogs(startsLoading);
     await attempt('Closing the windows', () => this.windowsService.closeAllOneOffs());
     await sleep(200);
     await attempt('Stopping the auto-save', () => this.sceneCollectionsService.disableAutoSave());

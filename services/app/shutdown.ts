@@ -19,6 +19,7 @@ import type { UsageStatisticsService } from 'services/usage-statistics';
 import type { UserService } from 'services/user';
 import type { VideoSettingsService } from 'services/video-settings';
 import type { WindowsService } from 'services/windows';
+import { sleep } from 'util/time';
 import { attempt } from './steps';
 
 /** Steps that may take longer than others: a recording of hours is read through for its index. */
@@ -49,6 +50,7 @@ export class Shutdown {
     let outputsEnded: Promise<void> | undefined;
     const steps: Record<string, () => unknown> = {
       'Closing the control API': () => this.tcpServerService.shutdown(),
+      'Showing that the studio ends': () => sleep(300),
       'Telling the engine': () => NodeObs.InitShutdownSequence(),
       'Ending the avatar': () => this.streamAvatarService.stopAvatarProcess(),
       'Ending the vision program': () => this.streamAvatarService.stopVisionProcess(),

@@ -160,7 +160,8 @@ export class WindowsService extends StatefulService<WindowsState> {
         );
       }
       const { prevWindowOptions: _, ...previous } = child;
-      record.prevWindowOptions = previous;
+      // Over nothing it closes like any other.
+      if (child.isShown) record.prevWindowOptions = previous;
     }
     this.SET_CHILD_WINDOW_OPTIONS(record);
     this.windowUpdated.next({ windowId: 'child', options: this.state.child });
@@ -179,6 +180,11 @@ export class WindowsService extends StatefulService<WindowsState> {
     if (this.state.child.isShown) return;
     getIpc().send('window-focusMain');
     getIpc().send('window-closeChildWindow');
+  }
+
+  /** Also what lies below, down to a dialog that is to stay. */
+  closeDialogs(staysOpen: (dialog: ChildWindowRecord) => boolean = () => false) {
+    while (this.state.child.isShown && !staysOpen(this.state.child)) void this.closeChildWindow();
   }
 
   getChildWindowOptions(): ChildWindowRecord {
@@ -331,7 +337,7 @@ export class WindowsService extends StatefulService<WindowsState> {
 
   shutdown() {
     for (const windowId of Object.keys(this.state)) void this.closeOneOffWindow(windowId);
-    void this.closeChildWindow();
+    this.closeDialogs();
   }
 
   /** A dialog is never larger than the screen. */

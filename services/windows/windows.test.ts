@@ -98,6 +98,24 @@ test('a dialog over another one gives way to it again', async () => {
   await windows.closeChildWindow();
   expect(windows.state.child).toMatchObject({ componentName: '', isShown: false });
   expect(orders()).toEqual([['window-focusMain'], ['window-closeChildWindow']]);
+
+  // With nothing below, no empty window stays.
+  windows.showWindow({ componentName: 'MediaGallery', preservePrevWindow: true, size });
+  await windows.closeChildWindow();
+  expect(orders().at(-1)).toEqual(['window-closeChildWindow']);
+});
+
+test('a dialog goes with those below it, unless one of them is to stay', () => {
+  const open = () => {
+    windows.showWindow({ componentName: 'Settings', size });
+    windows.showWindow({ componentName: 'MediaGallery', preservePrevWindow: true, size });
+  };
+  open();
+  windows.closeDialogs(({ componentName }) => componentName === 'Settings');
+  expect(windows.state.child).toMatchObject({ componentName: 'Settings', isShown: true });
+  open();
+  windows.closeDialogs();
+  expect(windows.state.child).toMatchObject({ componentName: '', isShown: false });
 });
 
 test('a dialog that opens while the last one closes stays', async () => {
