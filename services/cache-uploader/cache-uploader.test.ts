@@ -34,6 +34,7 @@ test('the archive holds what the support needs, without any secret', async () =>
   expect(JSON.parse(archive['service.json'])).toEqual({
     settings: { server: 'rtmp://[hidden]@host/live' },
   });
+  expect(archive).toHaveProperty(['ephemeral-copy.realm']);
   expect(Object.keys(archive).filter(name => /link|login|keys/.test(name))).toEqual([]);
   expect(readdirSync(paths.temp)).toEqual([]);
 });

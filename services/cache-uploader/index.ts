@@ -2,11 +2,11 @@ import { mkdtemp, readdir, readFile, rm, writeFile } from 'node:fs/promises';
 import { join } from 'node:path';
 import type { AppService } from 'services/app';
 import { Inject, Service } from 'services/core';
+import type { RealmService } from 'services/realm';
 import { withoutSecrets } from 'services/secrets/hide-in-log';
 import type { UserService } from 'services/user';
 import { getStartRecord } from 'shell/client/ipc';
 import { createZipOf, type ZipEntries } from 'util/create-zip';
-import { fileWrites } from 'util/file-writes';
 import { openStorage } from './storage';
 
 const folders = ['node-obs', 'SceneConfigs', 'SceneCollections', 'Tallylines'];
@@ -39,6 +39,7 @@ function ignoreMissing(error: NodeJS.ErrnoException): undefined {
 export class CacheUploaderService extends Service {
   @Inject() private appService!: AppService;
   @Inject() private userService!: UserService;
+  @Inject() private realmService!: RealmService;
 
   get cacheDir() {
     return this.appService.appDataDirectory;
@@ -50,7 +51,8 @@ export class CacheUploaderService extends Service {
     const { username } = this.userService;
     const key = `${new Date().toISOString()}${username ? `-${username}` : ''}.zip`;
 
-    await fileWrites.flush();
+    // Also writes what is still on its way to the disk.
+    await this.realmService.dumpEphemeralToDisk();
     const archive: ZipEntries = new Map();
     for (const name of folders) await this.addDirIfExists(archive, name);
     for (const name of files) {
