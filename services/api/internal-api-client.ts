@@ -31,6 +31,13 @@ type RequestHandler = (...args: unknown[]) => unknown;
 
 const describeCall = (resource: string, method: string) => `${resource}.${method}`;
 
+/** The window stands still until the worker has answered. */
+function warnOfBlockingCall(name: string) {
+  const warning = `Calling synchronous service method from renderer process: ${name} - Consider calling as an action instead`;
+  // An error brings the way here into the log.
+  console.warn(getEnvironment().TARVO_TRACE_SYNC_IPC ? new Error(warning) : warning);
+}
+
 /** Makes a window's services stand for the worker's: state is read here, methods run there. */
 export class InternalApiClient {
   private pendingPromises = new Map<string, Pending>();
@@ -112,11 +119,7 @@ export class InternalApiClient {
   private callBlocking(resource: string, method: string, args: unknown[]): unknown {
     const name = describeCall(resource, method);
     const start = performance.now();
-    if (isDevelopment() && getEnvironment().TARVO_TRACE_SYNC_IPC) {
-      console.trace(
-        `Calling synchronous service method from renderer process: ${name} - Consider calling as an action instead`,
-      );
-    }
+    if (isDevelopment()) warnOfBlockingCall(name);
     const options = {
       compactMode: true,
       windowId: getStartRecord().windowId,
