@@ -3,7 +3,7 @@ import { createServer, type RequestListener } from 'node:http';
 import type { AddressInfo } from 'node:net';
 import { expect, onTestFinished, test, vi } from 'vitest';
 import { setEnvironment } from './build-mode';
-import { HostNotSetError, sendRequest } from './send-request';
+import { HostNotSetError, logRequests, sendRequest } from './send-request';
 import { sleep } from './time';
 
 const limit = 400;
@@ -32,6 +32,24 @@ test('neither a slow answer nor a slow reader is silence', async () => {
   const unread = await sendRequest(address, {}, limit);
   expect(await read(address)).toBe('0123456789');
   expect([unread.url, await unread.text()]).toEqual([address, '0123456789']);
+});
+
+test('each request and its outcome can be logged', async () => {
+  const lines: string[] = [];
+  logRequests(line => lines.push(line));
+  onTestFinished(() => logRequests(null));
+  const address = await serve(({ method }, response) => {
+    if (method === 'PUT') response.destroy();
+    else response.writeHead(404).end();
+  });
+  await sendRequest(address);
+  await expect(sendRequest(new Request(address, { method: 'PUT' }))).rejects.toThrow();
+  expect(lines).toEqual([
+    `HTTP REQUEST GET ${address}`,
+    `HTTP REQUEST COMPLETED GET ${address} 404`,
+    `HTTP REQUEST PUT ${address}`,
+    `HTTP REQUEST FAILED PUT ${address}`,
+  ]);
 });
 
 test('nothing leaves for a host that is not set, nor from a test for any other machine', async () => {

@@ -15,6 +15,25 @@ export class HostNotSetError extends Error {
 
 const reportedHosts = new Set<string>();
 
+let log: ((line: string) => void) | null = null;
+
+/** From now on each request leaves its traces there. */
+export function logRequests(to: typeof log) {
+  log = to;
+}
+
+async function logged(name: string, request: Promise<Response>): Promise<Response> {
+  log?.(`HTTP REQUEST ${name}`);
+  try {
+    const response = await request;
+    log?.(`HTTP REQUEST COMPLETED ${name} ${response.status}`);
+    return response;
+  } catch (error) {
+    log?.(`HTTP REQUEST FAILED ${name}`);
+    throw error;
+  }
+}
+
 /** Throws for a host that nothing may be sent to. A test reaches this machine alone. */
 export function requireHostSet(address: string) {
   const { host } = new URL(address);
@@ -44,8 +63,9 @@ export async function sendRequest(
   };
   const ownSignal = init.signal ?? (request instanceof Request ? request.signal : null);
   const signal = ownSignal ? AbortSignal.any([ownSignal, silence.signal]) : silence.signal;
+  const method = init.method ?? (request instanceof Request ? request.method : 'GET');
   const response = await awaitProgress(
-    fetch(request, { ...init, signal }),
+    logged(`${method} ${address}`, fetch(request, { ...init, signal })),
     limit + (sizeOf(init.body) || announcedSize(init)) / slowestUpload,
   );
   return watchBody(response, awaitProgress);

@@ -11,6 +11,8 @@ import { getBuildId } from 'services/utils/build-id';
 import { startErrorReports } from 'shell/client/error-reports';
 import { attachShell, getIpc, getStartRecord } from 'shell/client/ipc';
 import { connectWorker } from 'shell/client/worker';
+import { isDevelopment } from 'util/build-mode';
+import { logRequests } from 'util/send-request';
 import { relayConsole, reportUncaught } from './logging';
 
 const failedStarts: Record<number, string> = {
@@ -26,6 +28,7 @@ function startLog() {
   // A fault in one service must not take the user's stream down with it.
   process.on('uncaughtException', reportUncaught);
   process.on('unhandledRejection', reason => console.error(reason));
+  if (getStartRecord().argv.includes('--network-logging')) logRequests(console.log);
   console.log(`Bundle Id: ${getBuildId()}`);
 }
 
@@ -66,7 +69,9 @@ async function start() {
   startLog();
   try {
     const { manager } = await startServices();
-    getIpc().send('register-in-crash-handler', { pid: process.pid, critical: false });
+    if (!isDevelopment()) {
+      getIpc().send('register-in-crash-handler', { pid: process.pid, critical: false });
+    }
     manager.initService('WindowsService');
     const appService = manager.initService('AppService') as AppService;
     if (!(await startEngine(manager))) return;
