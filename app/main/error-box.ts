@@ -1,5 +1,10 @@
 import { spawn } from 'node:child_process';
 
+export interface ErrorBox {
+  title: string;
+  text: string;
+}
+
 /** Tells the user what no window of ours can tell any more. Settled once they have read it. */
 export function showErrorBox(title: string, text: string): Promise<void> {
   if (!process.env.DISPLAY && !process.env.WAYLAND_DISPLAY) return Promise.resolve();

@@ -17,6 +17,7 @@ import type { Area } from 'util/rect';
 import { productName } from './build-info';
 import type { CrashLog } from './crash-log';
 import { EmbeddedPages } from './embedded-pages';
+import type { ErrorBox } from './error-box';
 import type { ErrorReports } from './error-reports';
 import type { Log, LogLevel } from './log';
 import { MeterRelay } from './meter-relay';
@@ -39,6 +40,8 @@ export interface HubParts {
   shutdown: Shutdown;
   bundles: Pick<Bundles, 'getBundleNames'>;
   onStartupError(message: string): void;
+  /** It has put everything in order, or could not start, which the user is then told. */
+  onWorkerDone(farewell?: ErrorBox): void;
   /** With the same arguments as now, unless others are given. */
   restart(argv?: string[]): void;
 }
@@ -124,7 +127,7 @@ export class Hub {
       AppInitFinished: () => this.onWorkerReady(),
       'shutdown-watch': () => shutdown.workerListens(),
       acknowledgeShutdown: () => shutdown.acknowledge(),
-      shutdownComplete: () => shutdown.complete(),
+      shutdownComplete: (farewell?: ErrorBox) => parts.onWorkerDone(farewell),
       startupError: (message: string) => parts.onStartupError(message),
       requestPerformanceStats: async () =>
         worker.send('performanceStatsResponse', await this.metrics.take()),

@@ -10,7 +10,7 @@ import { WorkerProcess } from 'shell/worker-process';
 import { ownWindowClass } from 'util/desktop/windows';
 import { productName } from './build-info';
 import { CrashLog } from './crash-log';
-import { showErrorBox } from './error-box';
+import { type ErrorBox, showErrorBox } from './error-box';
 import { ErrorReports } from './error-reports';
 import { clearSwitch } from './folders';
 import { Hub } from './hub';
@@ -71,7 +71,7 @@ export class Studio {
   });
 
   /** What the user is told once everything has ended. */
-  private farewell: typeof runFailure | null = null;
+  private farewell: ErrorBox | null = null;
   private restartArguments: string[] | null = null;
   private isEndWanted = false;
   private isQuitting = false;
@@ -114,6 +114,11 @@ export class Studio {
       shutdown: this.shutdown,
       bundles,
       onStartupError: message => this.onStartupError(message),
+      onWorkerDone: farewell => {
+        // Later than the windows, which would cover it.
+        if (farewell) this.farewell ??= farewell;
+        this.shutdown.complete();
+      },
       restart: argv => this.restart(argv),
     });
   }

@@ -1,5 +1,4 @@
 import { inspect } from 'node:util';
-import { showErrorBox } from 'app/main/error-box';
 import { IPC, NodeObs } from 'obs-api';
 import type { AppService } from 'services/app';
 import { getCrashUploadAddress, getIngestServer } from 'services/hosts/addresses';
@@ -55,11 +54,10 @@ async function startEngine(manager: ServicesManager): Promise<boolean> {
 
   const message = failedStarts[result] ?? unknownFailure;
   console.error(`The engine could not start (${result}): ${message}`);
-  await showErrorBox('Initialization Error', message);
   getIpc().send('unregister-in-crash-handler', { pid: process.pid });
   NodeObs.InitShutdownSequence();
   IPC.disconnect();
-  getIpc().send('shutdownComplete');
+  getIpc().send('shutdownComplete', { title: 'Initialization Error', text: message });
   return false;
 }
 

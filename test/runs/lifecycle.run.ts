@@ -172,6 +172,18 @@ test('a call waits for a worker that is still starting; when that dies, the user
   expect(studio.log).toContain('[error] [main-process] - The worker ended (SIGKILL)');
 });
 
+test('when the engine can not start the user is told, with no window over the message', async () => {
+  const entry = join(makeFolder(), 'ends.mjs');
+  writeFileSync(entry, '');
+  studio = new RunningStudio({
+    environment: { ...display.environment, TARVO_ENGINE_ENTRY: entry },
+  });
+  const message = await waitFor('the message', () => find(/zenity --error .*Initialization Error/));
+  expect(find(/--remote-debugging-pipe/)).toBeUndefined();
+  process.kill(message.pid);
+  expect(await studio.ended).toBe(1);
+});
+
 test('what is damaged on disk is kept beside its place', async () => {
   const folder = makeFolder();
   const userData = join(folder, 'tarvo-client');
