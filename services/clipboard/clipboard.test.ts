@@ -93,6 +93,14 @@ test('of nodes and files, what was copied last is pasted', async () => {
   copy(logo);
   await clipboard.paste();
   expect(outline(scene)).toBe('logo photo.png logo');
+
+  system.files = [file];
+  const main = { windowId: 'main', bounds: { x: 0, y: 0, width: 900, height: 600 } };
+  for (const focused of [false, true]) {
+    studio.receive('desktop-changed', { displays: [], windows: [{ ...main, focused }] });
+  }
+  await expect.poll(() => clipboard.views.hasSystemClipboard()).toBe(true);
+  expect(clipboard.views.hasItems()).toBe(false);
 });
 
 test.each([

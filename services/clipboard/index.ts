@@ -10,6 +10,7 @@ import { isItem } from 'services/scenes/records';
 import type { Selection, SelectionService } from 'services/selection';
 import { shortcut } from 'services/shortcuts';
 import type { FilterState, SourceFiltersService } from 'services/source-filters';
+import type { WindowsService } from 'services/windows';
 import { clearClipboard, readClipboard } from 'shell/client/clipboard';
 import { isDeepEqual } from 'util/deep-equal';
 import { suggestName } from 'util/suggest-name';
@@ -46,6 +47,7 @@ export class ClipboardService extends StatefulService<ClipboardState> {
   @Inject() private sceneCollectionsService!: SceneCollectionsService;
   @Inject() private navigationService!: NavigationService;
   @Inject() private messageBoxesService!: MessageBoxesService;
+  @Inject() private windowsService!: WindowsService;
 
   private readonly carrier = new NodeCarrier();
   /** Tells whether something was copied while the system's clipboard was being read. */
@@ -58,6 +60,8 @@ export class ClipboardService extends StatefulService<ClipboardState> {
   override init() {
     this.sceneCollectionsService.collectionWillSwitch.subscribe(() => this.unload());
     void this.followSystemClipboard();
+    // Menus offer what can be pasted, and may open before anything is.
+    this.windowsService.mainFocused.subscribe(() => void this.followSystemClipboard());
   }
 
   /** The selected nodes with their partners. */

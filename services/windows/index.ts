@@ -84,6 +84,8 @@ export class WindowsService extends StatefulService<WindowsState> {
   windowDestroyed = new Subject<string>();
   styleBlockersUpdated = new Subject<{ windowId: string; hideStyleBlockers: boolean }>();
   displaysChanged = new Subject<readonly ScreenDisplay[]>();
+  /** The user comes to the main window, from another one or from another program. */
+  mainFocused = new Subject<void>();
 
   private desktop!: Desktop;
 
@@ -91,6 +93,8 @@ export class WindowsService extends StatefulService<WindowsState> {
     this.desktop = new Desktop({
       onChanged: before => {
         for (const windowId of Object.keys(this.state)) this.updateScaleFactor(windowId);
+        const hadFocus = before.windows.find(({ windowId }) => windowId === 'main')?.focused;
+        if (!hadFocus && this.isFocused('main')) this.mainFocused.next();
         if (isDeepEqual(before.displays, this.desktop.displays)) return;
         this.displaysChanged.next(this.desktop.displays);
         if (before.displays.length < 2 && this.desktop.displays.length > 1) {
