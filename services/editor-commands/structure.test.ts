@@ -25,6 +25,10 @@ test('folders and groups are made, dissolved and removed on both canvases', asyn
   const { b, c } = items;
   editor.executeCommand('CreateFolderCommand', scene.id, 'f', scene.getSelection([b, c]));
   expect(outline(scene)).toBe('A F .B .C a f .b .c');
+  editor.executeCommand('RenameFolderCommand', scene.id, c.parentId, 'h');
+  expect(outline(scene)).toBe('A H .B .C a h .b .c');
+  editor.undo();
+  expect(outline(scene)).toBe('A F .B .C a f .b .c');
 
   const groupFromOrigin = { originSceneId: scene.id, originItemIds: [b.id] };
   const groupId = editor.executeCommand('CreateSceneCommand', 'g', { groupFromOrigin });

@@ -1,4 +1,5 @@
 import { getServiceInstance } from 'services/core';
+import type { DualOutputService } from 'services/dual-output';
 import { $t } from 'services/i18n';
 import type { ScenesService } from 'services/scenes';
 import type { SourcesService } from 'services/sources';
@@ -14,30 +15,36 @@ const getScene = (sceneId: string) =>
   getDefined(getServiceInstance<ScenesService>('ScenesService').views.getScene(sceneId));
 
 abstract class RenameCommand extends Command {
-  private readonly target: Named;
   protected readonly previousName: string;
+  private readonly renamed: { target: Named; previousName: string }[];
 
   constructor(
     target: Named | null,
     private readonly name: string,
+    /** Gets the same name. */
+    partner?: Named | null,
   ) {
     super();
-    this.target = getDefined(target);
-    this.previousName = this.target.name;
+    const targets = [getDefined(target), partner ?? []].flat();
+    this.renamed = targets.map(one => ({ target: one, previousName: one.name }));
+    this.previousName = this.renamed[0].previousName;
   }
 
   execute() {
-    this.target.setName(this.name);
+    for (const { target } of this.renamed) target.setName(this.name);
   }
 
   rollback() {
-    this.target.setName(this.previousName);
+    for (const { target, previousName } of this.renamed) target.setName(previousName);
   }
 }
 
 export class RenameFolderCommand extends RenameCommand {
   constructor(sceneId: string, folderId: string, name: string) {
-    super(getScene(sceneId).getFolder(folderId), name);
+    const scene = getScene(sceneId);
+    const { views } = getServiceInstance<DualOutputService>('DualOutputService');
+    const partnerId = views.getDualOutputNodeId(folderId, sceneId) ?? '';
+    super(scene.getFolder(folderId), name, scene.getFolder(partnerId));
   }
 
   get description() {

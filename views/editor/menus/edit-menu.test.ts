@@ -78,6 +78,10 @@ test('the entries follow what was clicked and what is selected', () => {
   studio.dualOutput.convertSingleOutputToDualOutputCollection();
   studio.selection.select(film.getSelection().withPartners().getIds());
   expect(labels(onItem())).toEqual([...first, ...single, ...last]);
+  studio.selection.select(folder.getScene().getSelection(folder).withPartners().getIds());
+  expect(labels(onItem())).toContain('Rename');
+  studio.selection.select(scene.getNodesIds().concat(scene.createFolder('other').id));
+  expect(labels(onItem())).not.toContain('Rename');
 });
 
 test('a value is set, ticked and named in the history', () => {

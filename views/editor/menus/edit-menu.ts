@@ -1,7 +1,7 @@
 import type { EditMenuOptions } from 'services/editor';
 import { $t } from 'services/i18n';
 import { showMessageBox } from 'services/message-boxes';
-import type { SceneItem } from 'services/scenes';
+import type { SceneItem, SceneNode } from 'services/scenes';
 import type { Selection } from 'services/selection';
 import type { Source } from 'services/sources';
 import { chooseFile } from 'shell/client/files';
@@ -10,7 +10,7 @@ import { Menu, type MenuEntry } from 'views/shared/menus/menu';
 import { FiltersMenu } from './filters-menu';
 import { GroupMenu } from './group-menu';
 import { ProjectorMenu } from './projector-menu';
-import { getGlobalSelection, running } from './selection-actions';
+import { getGlobalSelection, getOnlyNode, running } from './selection-actions';
 import { SourceTransformMenu } from './source-transform-menu';
 import {
   BlendingMethodMenu,
@@ -38,7 +38,8 @@ export class EditMenu extends Menu {
     const source = this.findSource();
     if (Services.ScenesService.views.getScene(selectedSceneId)) this.addPasting();
     if (showSceneItemMenu) this.addSelectionEntries();
-    if (this.selection.isSceneFolder()) this.addFolderRenaming();
+    const node = getOnlyNode(this.selection);
+    if (node?.isFolder()) this.addFolderRenaming(node);
     if (source) this.addSourceEntries(source);
     else if (!showSceneItemMenu) this.addLocking();
     this.addViewEntries();
@@ -130,9 +131,7 @@ export class EditMenu extends Menu {
     Services.CollectionToolsService.actions.exportWidget(path, partnerId ?? id);
   }
 
-  private addFolderRenaming() {
-    const { sceneId } = this.selection;
-    const renameId = this.selection.getFolders()[0].id;
+  private addFolderRenaming({ id: renameId, sceneId }: SceneNode) {
     this.add($t('Rename'), () =>
       Services.ScenesService.actions.showNameFolder({ sceneId, renameId }),
     );

@@ -1,18 +1,16 @@
 import { $t } from 'services/i18n';
 import { Services } from 'views/services';
 import { Menu } from 'views/shared/menus/menu';
-import { getGlobalSelection, running } from './selection-actions';
+import { getGlobalSelection, getOnlyNode, running } from './selection-actions';
 
 export class GroupMenu extends Menu {
   constructor() {
     super();
-    const { ScenesService, DualOutputService } = Services;
+    const { ScenesService } = Services;
     const selection = getGlobalSelection();
     const { sceneId } = selection;
     const itemsToGroup = [...selection.getIds()];
-    const [first, ...others] = selection.getRootNodes();
-    const partnerId = first && DualOutputService.views.getDualOutputNodeId(first.id, sceneId);
-    const group = others.every(({ id }) => id === partnerId) ? first : undefined;
+    const group = getOnlyNode(selection);
     const folder = group?.isFolder() ? group : undefined;
     const scene = group?.isItem() && group.type === 'scene' ? group : undefined;
     this.append({
