@@ -1,4 +1,5 @@
 import type { KeyListenerService } from 'services/key-listener';
+import type { PageHoldsService } from 'services/page-holds';
 import { type Studio, startStudio } from 'services/scenes/studio.fixture';
 import type { StreamingService } from 'services/streaming';
 import { beforeEach, expect, test, vi } from 'vitest';
@@ -55,6 +56,27 @@ test.each([
     seen.push(clip.muted || !clip.visible);
   }
   expect(seen).toEqual(states);
+});
+
+test('no microphone stays open when the key to talk is taken away while it is down', async () => {
+  const { sourceId } = studio.scene.createAndAddSource('Voice', 'wasapi_input_capture');
+  const isOpen = () => !studio.sources.views.getSource(sourceId)!.muted;
+  const chooseKeys = () => {
+    studio.getService<PageHoldsService>('PageHoldsService').begin('page', 'child');
+    hotkeys.suspend('page');
+  };
+  const rebind = () => {
+    hotkeys.setHotkeys([]);
+    bind('KeyV', { actionName: 'SAVE_REPLAY' });
+  };
+  for (const takeAway of [rebind, chooseKeys]) {
+    bind('KeyV', { actionName: 'PUSH_TO_TALK', sourceId });
+    await move('KeyV', 'down');
+    expect(isOpen()).toBe(true);
+    takeAway();
+    await move('KeyV', 'up');
+    expect(isOpen()).toBe(false);
+  }
 });
 
 test('one key for the start and the end of the stream toggles it once', async () => {

@@ -65,6 +65,11 @@ export class HotkeysService extends StatefulService<HotkeysState> {
   private cache: { all: Hotkey[]; bound: Hotkey[] } | null = null;
   /** The holds of the pages on which the user is choosing keys. */
   private readonly suspensions = new Set<string>();
+  /**
+   * By combination. Its release is theirs, whatever the key is bound to by then, and comes at once when
+   * it would not be heard: no microphone may stay open.
+   */
+  private readonly pressed = new Map<string, Iterable<Hotkey>>();
 
   override init() {
     const { sceneAdded, sceneRemoved, itemAdded, itemRemoved } = this.scenesService;
@@ -215,11 +220,12 @@ export class HotkeysService extends StatefulService<HotkeysState> {
   /** No key does anything until the next `bindHotkeys`. */
   unregisterAll() {
     this.keyListenerService.unregisterAll();
+    for (const name of this.pressed.keys()) this.release(name);
   }
 
   bindHotkeys() {
-    this.unregisterAll();
-    if (this.suspensions.size > 0) return;
+    if (this.suspensions.size > 0) return this.unregisterAll();
+    this.keyListenerService.unregisterAll();
     const groups = new Map<string, { binding: KeyBinding; hotkeys: Set<Hotkey> }>();
     for (const hotkey of this.getBoundHotkeys()) {
       for (const binding of hotkey.bindings) {
@@ -229,14 +235,14 @@ export class HotkeysService extends StatefulService<HotkeysState> {
         groups.set(name, group);
       }
     }
-    for (const { binding, hotkeys } of groups.values()) {
+    for (const name of this.pressed.keys()) if (!groups.has(name)) this.release(name);
+    for (const [name, { binding, hotkeys }] of groups) {
       const onDown = () => {
         this.usageStatisticsService.recordFeatureUsage('HotkeyPress');
+        this.pressed.set(name, hotkeys);
         for (const { action } of hotkeys) action.downHandler();
       };
-      const onUp = () => {
-        for (const { action } of hotkeys) action.upHandler?.();
-      };
+      const onUp = () => this.release(name);
       this.keyListenerService.register({
         ...binding,
         eventType: 'registerKeydown',
@@ -261,6 +267,12 @@ export class HotkeysService extends StatefulService<HotkeysState> {
       getActionFromName(name) ??
       getActionFromName(muteActionNames.get(name.split('.')[0]) ?? `${type?.toUpperCase()}_${name}`)
     );
+  }
+
+  private release(combination: string) {
+    const hotkeys = this.pressed.get(combination) ?? [];
+    this.pressed.delete(combination);
+    for (const { action } of hotkeys) action.upHandler?.();
   }
 
   /** The others stay, also those that are not offered just now. */
