@@ -70,7 +70,7 @@ test('a widget needs an account, and gets the newer window where it has one and 
 test('an app can have its source edited on its own page', () => {
   const entry = { id: 'clock', redirectPropertiesToTopNavSlot: true };
   Object.defineProperty(studio.getService('PlatformAppsService'), 'views', {
-    value: { getAppSource: () => entry },
+    value: { getApp: () => undefined, getAppSource: () => entry },
   });
   expect(open('browser_source', 'platformApp', { appId: 'app', appSourceId: 'clock' })).toEqual([]);
   const { state } = studio.getService<NavigationService>('NavigationService');
