@@ -33,8 +33,9 @@ export class DualOutputViews extends ViewHandler<DualOutputState> {
     return this.state.recording;
   }
 
-  /** The canvases that the editor shows. */
+  /** The canvases that the editor shows: without dual output the main one, also when it was hidden. */
   get activeDisplays() {
+    if (!this.dualOutputMode) return { horizontal: true, vertical: false };
     return this.state.videoSettings.activeDisplays;
   }
 

@@ -30,9 +30,12 @@ test('knows the partners of a scene and which canvases are shown', () => {
   expect(views.getIsHorizontalVisible(wide.id)).toBe(true);
   expect(views.getIsVerticalVisible(wide.id)).toBe(false);
 
+  dualOutput.toggleDualOutputMode(true);
   expect(scene.getSourceSelectorNodes().map(({ id }) => id)).toEqual([wide.id]);
   dualOutput.toggleDisplay(true, 'vertical');
   expect(scene.getSourceSelectorNodes().map(({ id }) => id)).toEqual([wide.id]);
   dualOutput.toggleDisplay(false, 'horizontal');
   expect(scene.getSourceSelectorNodes().map(({ id }) => id)).toEqual([tall.id]);
+  dualOutput.toggleDualOutputMode(false);
+  expect(scene.getSourceSelectorNodes().map(({ id }) => id)).toEqual([wide.id]);
 });

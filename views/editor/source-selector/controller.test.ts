@@ -27,7 +27,10 @@ async function startTree({ hasPartners = false } = {}) {
     }
     scene.getSelection([`b${suffix}`, `c${suffix}`]).setParent(`F${suffix}`);
   }
-  if (hasPartners) studio.dualOutput.toggleDisplay(true, 'vertical');
+  if (hasPartners) {
+    studio.dualOutput.toggleDualOutputMode(true);
+    studio.dualOutput.toggleDisplay(true, 'vertical');
+  }
 
   const { SourceSelectorController } = await import('./controller');
   const { getTreeShape } = await import('./node-data');
