@@ -62,7 +62,9 @@ export class BrowserWindow implements ShellWindow {
         if (targetId === page.targetId) this.destroy();
       }),
       page.on('Inspector.targetCrashed', () => {
-        log('error', `The page ${address} crashed`);
+        // The log leaves out the queries of addresses.
+        const name = new URL(address).searchParams.get('windowId') ?? address;
+        log('error', `The page of the window "${name}" crashed`);
         this.channel.endPage();
         // One that crashes again at once would do so for ever.
         if (Date.now() - this.lastCrash > 10_000) this.reload();
