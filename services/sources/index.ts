@@ -14,6 +14,7 @@ import type { SourceFiltersService } from 'services/source-filters';
 import type { UsageStatisticsService } from 'services/usage-statistics';
 import type { VideoSettingsService } from 'services/video-settings';
 import type { WindowsService } from 'services/windows';
+import { withoutGaps } from 'util/records';
 import { v4 as uuid } from 'uuid';
 import { listIcons } from './icon-folder';
 import { createPropertiesManager, type PropertiesManager } from './properties-managers';
@@ -115,6 +116,8 @@ export class SourcesService extends StatefulService<SourcesState> {
     try {
       const created = this.getObsSourceCreateSettings(type, settings, name);
       const input = obs.InputFactory.create(type, id, created);
+      const { deinterlaceMode, deinterlaceFieldOrder } = options;
+      Object.assign(input, withoutGaps({ deinterlaceMode, deinterlaceFieldOrder }));
       this.addSource(input, name, type === connectorType ? withMonitoring(options) : options);
       this.addDefaultPreset(input);
     } catch (error) {

@@ -23,6 +23,11 @@ test('a source has what its type needs, and what the user has chosen', () => {
   expect(create('Hello', 'text_gdiplus').getSettings().text).toBe('Hello');
   expect(browser).toMatchObject({ name: 'Page', audio: true, video: true, configurable: true });
 
+  const interlaced = { deinterlaceMode: 7, deinterlaceFieldOrder: 1 };
+  const clip = create('Clip', 'ffmpeg_source', {}, interlaced);
+  expect(clip).toMatchObject(interlaced);
+  expect(clip.getObsInput()).toMatchObject(interlaced);
+
   const error = vi.spyOn(console, 'error').mockReturnValue();
   expect(studio.sources.createSource('Nothing', 'ndi_source')).toBeNull();
   expect(error).toHaveBeenCalledOnce();
