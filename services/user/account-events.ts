@@ -1,3 +1,4 @@
+import { firstValueFrom } from 'rxjs';
 import { Inject } from 'services/core';
 import { $t } from 'services/i18n';
 import type { NavigationService } from 'services/navigation';
@@ -5,12 +6,12 @@ import type { SettingsService } from 'services/settings';
 import type { SocketEvent } from 'services/websocket';
 import type { WindowsService } from 'services/windows';
 import { warnOfFailure } from 'util/requests';
-import { sleep } from 'util/time';
+import { settlesWithin } from 'util/time';
 import type { UserService } from '.';
 import { isPlatformName } from './answers';
 
-/** The settings window has shown its page by then, and can be told more. */
-const settingsOpening = 500;
+/** Also on a busy machine the settings window has shown its page by then. */
+const longestOpening = 10_000;
 
 /** Follows what the user does to the account on the maker's web site. */
 export class AccountEvents {
@@ -32,8 +33,9 @@ export class AccountEvents {
 
   async showStreamSettingsIfNeeded() {
     if (this.windowsService.state.child.isShown) return;
+    const isListening = firstValueFrom(this.user.linksPageOpened);
     this.settingsService.showSettings('Stream');
-    await sleep(settingsOpening);
+    await settlesWithin(longestOpening, isListening);
   }
 
   private async forceLogout() {

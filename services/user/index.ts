@@ -65,6 +65,8 @@ export class UserService extends AccountRecord {
   scopeAdded = new Subject<void>();
   /** A platform was linked or unlinked on the maker's web site. */
   refreshedLinkedAccounts = new Subject<{ success: boolean; message: string }>();
+  /** The page that shows those messages has begun to listen. */
+  linksPageOpened = new Subject<void>();
 
   private readonly session = new Session();
   private readonly flows = new AuthFlows();
@@ -267,6 +269,10 @@ export class UserService extends AccountRecord {
 
   showStreamSettingsIfNeeded() {
     return this.events.showStreamSettingsIfNeeded();
+  }
+
+  announceLinksPage() {
+    this.linksPageOpened.next();
   }
 
   dashboardUrl(subPage: string, hidenav = false) {

@@ -14,10 +14,15 @@ import { StreamSettingsModule } from './stream-settings-module';
 function useLinkMessages() {
   const { message } = App.useApp();
   useEffect(() => {
-    const subscription = Services.UserService.refreshedLinkedAccounts.subscribe(event => {
+    const { UserService } = Services;
+    const subscription = UserService.refreshedLinkedAccounts.subscribe(event => {
       const type = event.success ? 'success' : 'error';
-      message.open({ key: 'linked-accounts', type, content: event.message, duration: 6 });
+      // One that took its place would have no more than the rest of its time.
+      message.destroy();
+      message.open({ type, content: event.message, duration: 6 });
     });
+    // Such a message can be what the page was opened for.
+    UserService.actions.announceLinksPage();
     return () => subscription.unsubscribe();
   }, [message]);
 }
