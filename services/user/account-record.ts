@@ -140,6 +140,11 @@ export abstract class AccountRecord extends PersistentStatefulService<UserState>
   }
 
   @mutation()
+  SET_EXPIRED_ACCOUNTS(accounts?: string[]) {
+    this.state.expiredAccounts = accounts;
+  }
+
+  @mutation()
   SET_IS_RELOG(isRelog: boolean) {
     this.state.isRelog = isRelog;
   }

@@ -16,7 +16,7 @@ import {
   type AuthResult,
   EAuthProcessState,
   givenUp,
-  type UserAuth,
+  listAccounts,
 } from './records';
 
 const { Idle, Loading, InProgress } = EAuthProcessState;
@@ -151,8 +151,12 @@ export class AuthFlows {
     });
   }
 
-  private logIn(platform: PlatformName, auth?: UserAuth) {
-    this.streamSettingsService.resetStreamSettings();
+  /** Whoever comes back after a login that has expired finds servers, keys and destinations as they were. */
+  private logIn(platform: PlatformName, auth = getDefined(this.user.state.auth)) {
+    const { expiredAccounts } = this.user.state;
+    const isBack = listAccounts(auth).some(account => expiredAccounts?.includes(account));
+    if (!isBack) this.streamSettingsService.resetStreamSettings();
+    this.user.SET_EXPIRED_ACCOUNTS();
     return this.user.login(getPlatformService(platform), auth);
   }
 

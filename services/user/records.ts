@@ -69,10 +69,20 @@ export interface UserState {
   authFailure?: AuthFailure;
   /** The user was sent back to the login. */
   isRelog: boolean;
+  /** The accounts of a login that has expired: whoever comes back with one of them is its user. */
+  expiredAccounts?: string[];
   userId?: number;
   /** Of the account, in ms. */
   createdAt?: number;
 }
+
+/** Where the user is known, each with the id there. Instagram knows nobody. */
+export const listAccounts = ({ platforms, qmid }: UserAuth) => [
+  ...Object.values(platforms)
+    .filter(({ type }) => type !== 'instagram')
+    .map(({ type, id }) => `${type}/${id}`),
+  ...(qmid ? [`qmid/${qmid.id}`] : []),
+];
 
 export interface SentryContext {
   username: string | undefined;

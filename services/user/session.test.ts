@@ -58,6 +58,31 @@ test.each([
   await eventually(() => expect(showsLogin).toHaveBeenCalledWith({ isLogin: true }));
 });
 
+test.each([
+  ['at the start', true],
+  ['by the service', false],
+])(
+  'who comes back after a login that was ended %s finds the own destinations, nobody else',
+  async (_, onStartup) => {
+    const { online, user, stream, boxes } = await startKnown();
+    const own = { name: 'Own', url: 'rtmp://own/live/', streamKey: 'by-hand', enabled: false };
+    const expire = async () => {
+      stream.setGoLiveSettings({ customDestinations: [own] });
+      void user.reauthenticate(onStartup);
+      await eventually(() => boxes.answer(boxes.state.boxes[0].id, 0));
+    };
+    online.browser.answer = 'Allow';
+    await user.autoLogin();
+    await expire();
+    await user.startAuth('youtube', 'external');
+    expect(stream.state.goLiveSettings?.customDestinations).toEqual([own]);
+
+    await expire();
+    await user.startAuth('kick', 'external');
+    expect(stream.state.goLiveSettings).toBeNull();
+  },
+);
+
 test('a start at which Twitch wants two factors says why the user is logged out', async () => {
   const { online, user, messages } = await startKnown();
   online.twitch.hasTwoFactor = false;

@@ -16,7 +16,7 @@ import { settlesWithin } from 'util/time';
 import type { UserService } from '.';
 import { isPlatformName } from './answers';
 import { lockedBox, offerTwoFactor, type RelogNotice, relogBox, twitchNotice } from './notices';
-import { type AuthResult, givenUp, type UserAuth } from './records';
+import { type AuthResult, givenUp, listAccounts, type UserAuth } from './records';
 
 export type LoginPlatform = Pick<PlatformServiceInterface, 'validatePlatform'> | undefined;
 
@@ -93,10 +93,18 @@ export class Session {
 
   /** With `onStartup` the record is gone as soon as this is called. */
   async expire(onStartup: boolean, notice?: RelogNotice) {
-    const { user } = this;
+    const { streamSettingsService, user } = this;
+    const { goLiveSettings } = streamSettingsService.state;
+    const customDestinations = structuredClone(goLiveSettings?.customDestinations ?? []);
     user.SET_IS_RELOG(true);
-    if (onStartup) user.dropRecord();
-    else await user.logOut();
+    user.SET_EXPIRED_ACCOUNTS(user.state.auth && listAccounts(user.state.auth));
+    if (onStartup) {
+      user.dropRecord();
+    } else {
+      await user.logOut();
+      // They are the user's own, who is expected back.
+      streamSettingsService.setGoLiveSettings({ customDestinations });
+    }
     await this.messageBoxesService.show(relogBox(notice));
     await user.showLogin();
   }
