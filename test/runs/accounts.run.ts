@@ -127,7 +127,8 @@ test('seven platforms are linked: in a window, in the browser, on the web site, 
     await allow?.();
     await getRow(name).getByText(identities[platform].username).waitFor();
   }
-  await settings.getByText('Successfully merged account').waitFor();
+  // The one before it may still be fading.
+  await settings.getByText('Successfully merged account').last().waitFor();
 
   await press('Connect', getRow('Instagram'));
   await getRow('Instagram').getByLabel('Stream URL').fill('rtmps://instagram.example/rtmp/');
