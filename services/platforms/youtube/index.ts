@@ -65,6 +65,8 @@ interface YoutubeState extends PlatformState<YoutubeSettings> {
 const broadcastParts = ['snippet', 'contentDetails', 'status'];
 const liveStreamParts = ['cdn', 'snippet', 'contentDetails'];
 const rateLimitPause = 3000;
+/** As it was made, without a word of the user's. */
+const defaultDescription = /^Support the stream: \S+ \n$/;
 
 const getKeyOf = (stream: LiveStream) =>
   required(stream.cdn?.ingestionInfo?.streamName, 'stream key');
@@ -305,6 +307,10 @@ export class YoutubeService
     super.forgetAccount();
     this.SET_ENABLED_STATUS(true);
     this.forgetVerticalStream();
+    // The next user would collect donations for this one.
+    if (defaultDescription.test(this.state.settings.description)) {
+      this.UPDATE_STREAM_SETTINGS({ description: '' });
+    }
   }
 
   async scheduleStream(scheduledStartTime: number, settings: YoutubeSettings) {

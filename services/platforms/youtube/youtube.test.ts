@@ -79,6 +79,16 @@ test('the vertical canvas has a destination for one stream; those of the user st
   expect(destinations()).toEqual([own]);
 });
 
+test('the link for donations goes with its account, a description of the user stays', async () => {
+  const { youtube, dropAccount } = await start();
+  await youtube.prepopulateInfo();
+  dropAccount();
+  expect(youtube.state.settings.description).toBe('');
+  youtube.UPDATE_STREAM_SETTINGS({ description: 'My own' });
+  dropAccount();
+  expect(youtube.state.settings.description).toBe('My own');
+});
+
 test('an account that may not stream is told so', async () => {
   const { youtube, site, online, prepareStream } = await start();
   online.fail(/liveStreams/, { status: 403, message: 'No', reason: 'quotaExceeded' }, 1);
