@@ -180,8 +180,10 @@ export class TwitchService
     const channel = required(channels.data?.[0], 'channel');
     this.SET_PREPOPULATED(true);
     if (!isCurrent()) return;
+    const { hasTags, tags } = this.twitchTagsService.views;
     this.SET_STREAM_SETTINGS({
-      tags: [...this.twitchTagsService.views.tags],
+      // The next update replaces those of the channel.
+      tags: hasTags ? [...tags] : (channel.tags ?? []),
       title: channel.title,
       game: channel.game_name,
       isBrandedContent: channel.is_branded_content,
@@ -364,6 +366,11 @@ export class TwitchService
         result ? `${result.status} ${result.error} ${result.message}` : 'Connection failed',
       );
     }
+  }
+
+  protected override forgetAccount() {
+    super.forgetAccount();
+    this.twitchTagsService.setTags([]);
   }
 
   @mutation()

@@ -10,8 +10,13 @@ async function start() {
 
 test('a go-live sets key and channel, and a second one without the window keeps the labels', async () => {
   const { twitch, online, prepareStream, target } = await start();
+  online.twitch.channel.tags = ['Speedrun'];
   await twitch.prepopulateInfo();
-  expect(twitch.state.settings).toMatchObject({ title: 'Hello from Twitch', game: 'Chess' });
+  expect(twitch.state.settings).toMatchObject({
+    title: 'Hello from Twitch',
+    game: 'Chess',
+    tags: ['Speedrun'],
+  });
   await prepareStream('twitch', {
     title: 'Lab',
     game: 'Science & Technology',
@@ -32,6 +37,16 @@ test('a go-live sets key and channel, and a second one without the window keeps 
     content_classification_labels: ['Gambling'],
     is_branded_content: true,
   });
+});
+
+test('tags of one account are not those of the next', async () => {
+  const { twitch, online, user, dropAccount } = await start();
+  await twitch.putChannelInfo({ title: 'Hi', tags: ['Mine'] });
+  dropAccount();
+  online.twitch.channel.tags = ['Theirs'];
+  user.takeRecord(online.account.makeRecord('twitch'));
+  await twitch.prepopulateInfo();
+  expect(twitch.tags).toEqual(['Theirs']);
 });
 
 test('an update leaves out tags that are refused or not permitted, and fails for a banned title', async () => {
