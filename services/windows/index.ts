@@ -216,6 +216,8 @@ export class WindowsService extends StatefulService<WindowsState> {
 
   setWindowOnTop(which: 'main' | 'child' | 'all' = 'main') {
     for (const windowId of which === 'all' ? ['main', 'child'] : [which]) {
+      // The user may have closed the dialog that was waiting for something.
+      if (!this.state[windowId].isShown) continue;
       this.desktop.order(windowId, 'setAlwaysOnTop', true);
       this.desktop.order(windowId, 'show');
       this.desktop.order(windowId, 'focus');

@@ -118,6 +118,16 @@ test('a dialog goes with those below it, unless one of them is to stay', () => {
   expect(windows.state.child).toMatchObject({ componentName: '', isShown: false });
 });
 
+test('a dialog that is closed already is not brought forward', () => {
+  const raised = () => [...new Set(orders().map(([, windowId]) => windowId))];
+  windows.setWindowOnTop('all');
+  expect(raised()).toEqual(['main']);
+  windows.showWindow({ componentName: 'Settings', size });
+  orders();
+  windows.setWindowOnTop('all');
+  expect(raised()).toEqual(['main', 'child']);
+});
+
 test('a dialog that opens while the last one closes stays', async () => {
   windows.showWindow({ componentName: 'Settings', size });
   const closing = windows.closeChildWindow();
