@@ -188,7 +188,10 @@ export class TwitchService
       game: channel.game_name,
       isBrandedContent: channel.is_branded_content,
       isEnhancedBroadcasting: this.settingsService.isEnhancedBroadcasting(),
-      contentClassificationLabels: channel.content_classification_labels,
+      // The channel also has the one that Twitch sets, which is nobody's choice.
+      contentClassificationLabels: channel.content_classification_labels?.filter(id =>
+        Object.hasOwn(this.twitchContentClassificationService.labels, id),
+      ),
     });
   }
 

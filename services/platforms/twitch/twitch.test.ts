@@ -10,12 +10,16 @@ async function start() {
 
 test('a go-live sets key and channel, and a second one without the window keeps the labels', async () => {
   const { twitch, online, prepareStream, target } = await start();
-  online.twitch.channel.tags = ['Speedrun'];
+  Object.assign(online.twitch.channel, {
+    tags: ['Speedrun'],
+    content_classification_labels: ['MatureGame', 'Gambling'],
+  });
   await twitch.prepopulateInfo();
   expect(twitch.state.settings).toMatchObject({
     title: 'Hello from Twitch',
     game: 'Chess',
     tags: ['Speedrun'],
+    contentClassificationLabels: ['Gambling'],
   });
   await prepareStream('twitch', {
     title: 'Lab',
@@ -34,7 +38,7 @@ test('a go-live sets key and channel, and a second one without the window keeps 
     title: 'Lab',
     game_id: '920',
     tags: ['English'],
-    content_classification_labels: ['Gambling'],
+    content_classification_labels: ['MatureGame', 'Gambling'],
     is_branded_content: true,
   });
 });
