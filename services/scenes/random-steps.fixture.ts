@@ -61,6 +61,8 @@ export function createSteps(
     },
     'remove one': scene => pick(scene.getNodes())?.remove(),
     'remove some': scene => chance() && some(scene).remove(),
+    'remove everywhere': () =>
+      chance() && pick(sources.views.sources.filter(({ type }) => type !== 'scene'))?.remove(),
     ungroup: scene => pick(scene.getFolders())?.ungroup(),
     'new scene': () => {
       if (scenes.getSceneIds().length < 4) scenes.createScene('Scene', { makeActive: chance() });
