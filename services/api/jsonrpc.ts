@@ -1,4 +1,4 @@
-import { type MutationRecord, Service } from 'services/core';
+import { ExecuteInCurrentWindow, type MutationRecord, Service } from 'services/core';
 import type { CatchUp } from 'services/core/replication';
 import { packArguments, type SentArguments } from 'services/core/sent-arguments';
 import { v4 as uuid } from 'uuid';
@@ -92,6 +92,7 @@ const createRequestWithOptions = (
 
 /** Writes the messages of calls between windows, of stored actions and of the control API. */
 export class JsonrpcService extends Service {
+  @ExecuteInCurrentWindow()
   createRequest(resource: string, method: string, ...args: unknown[]): JsonRpcRequest {
     return createRequestWithOptions(resource, method, {}, ...args);
   }
