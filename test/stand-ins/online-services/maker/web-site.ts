@@ -45,10 +45,6 @@ export function webSiteRoutes(account: Account, events: EventSocket): Routes {
       tokens.check(query.token, 'widget');
       return page('Recent events');
     },
-    'GET /embed/chat': ({ query }) => {
-      tokens.check(query.oauth_token, 'api');
-      return page('Chat');
-    },
     ...plainPages({
       '/': 'Quillmarch',
       '/browser-source': 'Browser source',
