@@ -45,15 +45,10 @@ export default function BrowserView(props: BrowserViewProps) {
 export function PageStatus({ status, onRetry }: { status: Status; onRetry?(): void }) {
   if (status === 'loading') return <Spinner visible pageLoader />;
   if (status === 'loaded') return null;
-  return (
-    <div role="alert" className={styles.failure}>
-      {$t('This page could not be loaded.')}
-      <Button onClick={onRetry}>{$t('Try Again')}</Button>
-    </div>
-  );
+  return <PageFailure onRetry={onRetry} />;
 }
 
-export const PageFailure = ({ onRetry }: { onRetry(): void }) => (
+export const PageFailure = ({ onRetry }: { onRetry?(): void }) => (
   <div role="alert" className={styles.failure}>
     {$t('This page could not be loaded.')}
     <Button onClick={onRetry}>{$t('Try Again')}</Button>

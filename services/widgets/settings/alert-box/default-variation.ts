@@ -1,5 +1,6 @@
+import { getImageAddress } from 'services/widgets/default-image';
 import { atMost, toWholeSeconds } from '../units';
-import { type AlertDesign, type AlertVariation, getDefaultImage } from './variation';
+import type { AlertDesign, AlertVariation } from './variation';
 
 type Fields = Record<string, unknown>;
 
@@ -69,8 +70,7 @@ export function readDefaultVariation(apiName: string, sent: Fields): AlertVariat
   const fields: Fields = {
     ...sent,
     alert_duration: atMost(longestAlert, toWholeSeconds(sent.alert_duration)) ?? longestAlert,
-    image_href:
-      sent.image_href === '/images/gallery/default.gif' ? getDefaultImage() : sent.image_href,
+    image_href: getImageAddress(sent.image_href),
     text_delay: toWholeSeconds(sent.text_delay),
     alert_message_min_amount: sent.message_min_amount || sent.alert_message_min_amount,
     max_gif_duration: sent.max_gif_duration ? toWholeSeconds(sent.max_gif_duration) : null,

@@ -1,4 +1,5 @@
 import { getAddress } from 'services/hosts/addresses';
+import { getDefaultImage } from 'services/widgets/default-image';
 import { v4 as uuid } from 'uuid';
 import { DEFAULT_ALERT_FORMATS, prefixOf } from './alert-kinds';
 
@@ -78,8 +79,6 @@ export interface AlertGroupSettings {
   /** The default one first. */
   variations: AlertVariation[];
 }
-
-export const getDefaultImage = () => getAddress('imageUploads', '/image-defaults/1n9bK4w.gif');
 
 export const newVariation = (apiName: string): AlertVariation => ({
   id: uuid(),

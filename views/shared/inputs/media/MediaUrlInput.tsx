@@ -1,19 +1,15 @@
-import { getAddress } from 'services/hosts/addresses';
+import { getImageAddress } from 'services/widgets/default-image';
 import { InputComponent } from '../InputComponent';
 import { InputWrapper } from '../InputWrapper';
 import { type InputProps, useInput } from '../use-input';
 import { MediaInputButtons } from './MediaInputButtons';
 import styles from './media.module.css';
 
-/** Widgets begin with this address, which names no host. */
-const defaultImage = '/images/gallery/default.gif';
-
 function Preview({ address }: { address: string }) {
   if (/\.(webm|mp4)$/.test(address)) {
     return <video key={address} src={address} className={styles.preview} loop muted autoPlay />;
   }
-  const src = address === defaultImage ? getAddress('cdn', address) : address;
-  return <img src={src} alt="" className={styles.preview} />;
+  return <img src={getImageAddress(address)} alt="" className={styles.preview} />;
 }
 
 export interface MediaUrlInputProps extends InputProps<string> {

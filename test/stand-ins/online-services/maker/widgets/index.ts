@@ -120,7 +120,6 @@ export class Widgets {
     const routes: Routes = {
       'GET /widgets/alert.wav': alertSound,
       'GET /static/tip-jar/jars/glass-:name.png': (_, name) => picture(name),
-      'GET /images/gallery/default.gif': () => picture('Alert'),
       'GET /image-defaults/:name': () => picture('Alert'),
       'GET /merch/:name': (_, name) => picture(name),
     };
