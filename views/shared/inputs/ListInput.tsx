@@ -1,5 +1,5 @@
 import { Select, type SelectProps } from 'antd';
-import { type ReactNode, useRef } from 'react';
+import { type ReactNode, useEffect, useRef } from 'react';
 import { $t } from 'services/i18n';
 import { useDebounce } from 'views/hooks/timing';
 import { InputComponent } from './InputComponent';
@@ -49,6 +49,11 @@ export const ListInput = InputComponent(<T extends OptionValue>(props: ListInput
   const value = props.value === undefined ? props.defaultValue : props.value;
   const input = useInput<T>('list', { ...props, value, debounce: undefined });
   const { readOnly, value: shown, ...attrs } = input.inputAttrs;
+  const isInForm = !!input.form;
+  useEffect(() => {
+    // Nothing else would check its rules.
+    if (!isInForm) console.warn('ListInput component should be wrapped in Form');
+  }, [isInForm]);
   const latest = useRef(props);
   latest.current = props;
   const searchSoon = useDebounce(props.debounce ?? 0, (text: string) =>

@@ -1,7 +1,7 @@
 import { $t } from 'services/i18n';
 import { useStoreState } from 'views/hooks/use-store-state';
 import { Services } from 'views/services';
-import { ListInput } from 'views/shared/inputs';
+import { Form, ListInput } from 'views/shared/inputs';
 import styles from './SourceFilters.module.css';
 
 export function PresetInput({ sourceId }: { sourceId: string }) {
@@ -18,16 +18,15 @@ export function PresetInput({ sourceId }: { sourceId: string }) {
   }
 
   return (
-    <div className={styles.preset}>
+    <Form layout="vertical" className={styles.preset}>
       <ListInput
         name="preset"
-        layout="vertical"
         label={$t('Visual Preset')}
         style={{ marginBottom: 16 }}
         options={SourceFiltersService.views.presetFilterChoices}
         value={value}
         onChange={choose}
       />
-    </div>
+    </Form>
   );
 }

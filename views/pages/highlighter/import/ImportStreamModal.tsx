@@ -7,7 +7,7 @@ import { $t } from 'services/i18n';
 import { getLocalFileAddress } from 'shell/client/files';
 import { v4 as uuid } from 'uuid';
 import { Services } from 'views/services';
-import { ListInput, type ListOption, TextInput } from 'views/shared/inputs';
+import { Form, ListInput, type ListOption, TextInput } from 'views/shared/inputs';
 import { DialogHeader } from '../clips/DialogHeader';
 import { VideoPlayer } from '../clips/VideoPlayer';
 import { importStreamFromDevice, takeDroppedVideos } from '../clips/video-files';
@@ -108,7 +108,7 @@ export function ImportStreamModal(props: ImportStreamModalProps) {
       style={getGameColors(config)}
     >
       {config?.importModalConfig && <GameShowcase game={config} />}
-      <div className={styles.card}>
+      <Form className={styles.card}>
         <DialogHeader
           title={isAfterStream ? 'Ai Highlighter' : $t('Import Game Recording')}
           onClose={cancel}
@@ -156,7 +156,7 @@ export function ImportStreamModal(props: ImportStreamModalProps) {
             {path ? $t('Find game highlights') : $t('Select video and start import')}
           </Button>
         </Flex>
-      </div>
+      </Form>
     </div>
   );
 }
