@@ -12,4 +12,8 @@ test('a dialog over another keeps the lower one and gives it back', () => {
   expect(back[0]).toBe(first[0]); // the same view, with its state
   expect(names(updateDialogs(back, shown('C')))).toEqual(['C']);
   expect(updateDialogs(both, { componentName: '', isShown: false })).toEqual([]);
+  // As after the page was loaded again: with the lower one on top, and with the upper one.
+  for (const known of [[], both.slice(1)]) {
+    expect(names(updateDialogs(known, shown('A', { isPreserved: true })))).toEqual(['A']);
+  }
 });

@@ -19,7 +19,8 @@ export interface Dialog {
 /** The dialogs after new options, oldest first; only the last one is visible. */
 export function updateDialogs(dialogs: Dialog[], options: DialogOptions): Dialog[] {
   if (!options.isShown) return [];
-  if (options.isPreserved) return dialogs.slice(0, -1);
+  // A page that was loaded again knows only the dialog that it shows.
+  if (options.isPreserved && dialogs.length > 1) return dialogs.slice(0, -1);
   const below = options.preservePrevWindow ? dialogs : [];
   return [...below, { key: `${options.componentName}-${below.length}`, options }];
 }
