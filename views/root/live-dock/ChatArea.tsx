@@ -11,10 +11,18 @@ import Chat from './Chat';
 import styles from './LiveDock.module.css';
 import { LiveDockContext, platformChat, relayChat } from './live-dock-controller';
 
+function PopOutButton() {
+  const dock = useController(LiveDockContext);
+  const isAllowed = useStoreState(() => dock.isPopOutAllowed);
+  if (!isAllowed) return null;
+  return (
+    <IconButton icon="icon-pop-out-1" title={$t('Pop out to new window')} onClick={dock.popOut} />
+  );
+}
+
 function ChatTabs({ visibleChat, setChat }: { visibleChat: string; setChat(key: string): void }) {
   const dock = useController(LiveDockContext);
   const tabs = useStoreState(() => dock.chatTabs);
-  const isPopOutAllowed = useStoreState(() => dock.isPopOutAllowed);
   return (
     <div className={styles.tabs}>
       <Menu
@@ -25,13 +33,7 @@ function ChatTabs({ visibleChat, setChat }: { visibleChat: string; setChat(key: 
         onClick={({ key }) => setChat(key)}
         onKeyDown={keepArrowKeys}
       />
-      {isPopOutAllowed && (
-        <IconButton
-          icon="icon-pop-out-1"
-          title={$t('Pop out to new window')}
-          onClick={dock.popOut}
-        />
-      )}
+      <PopOutButton key={visibleChat} />
       <IconButton
         icon="icon-information"
         title={$t(

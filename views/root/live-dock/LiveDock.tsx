@@ -10,17 +10,13 @@ import { useController } from 'views/store';
 import { ChatArea } from './ChatArea';
 import { DockHeader, DockTools } from './DockHeader';
 import styles from './LiveDock.module.css';
-import {
-  LiveDockContext,
-  LiveDockController,
-  platformChat,
-  relayChat,
-} from './live-dock-controller';
+import { LiveDockContext, LiveDockController, platformChat } from './live-dock-controller';
 
-/** A stream that starts opens the dock, and the relay's chat lasts as long as the relay is used. */
+/** A stream that starts opens the dock. A chat that ends gives way to the platform's. */
 function useStreamFollowing(dock: LiveDockController) {
   const isStarting = useStoreState(() => dock.streamingStatus === EStreamingState.Starting);
   const isRestreaming = useStoreState(() => dock.isRestreaming);
+  const openChats = useStoreState(() => dock.openChats);
   const selectedChat = dock.store.useState(state => state.selectedChat);
   useEffect(() => {
     if (isStarting && Services.CustomizationService.state.livedockCollapsed)
@@ -28,8 +24,10 @@ function useStreamFollowing(dock: LiveDockController) {
   }, [dock, isStarting]);
   useEffect(() => {
     if (isStarting && isRestreaming) Services.RestreamService.actions.refreshChat();
-    if (!isRestreaming && selectedChat === relayChat) dock.setChat(platformChat);
-  }, [dock, isStarting, isRestreaming, selectedChat]);
+  }, [isStarting, isRestreaming]);
+  useEffect(() => {
+    if (!openChats.includes(selectedChat)) dock.setChat(platformChat);
+  }, [dock, openChats, selectedChat]);
 }
 
 function Panel({ onLeft }: { onLeft: boolean }) {

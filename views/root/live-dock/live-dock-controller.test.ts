@@ -63,6 +63,7 @@ test('apps with a chat page have tabs between the platform and the relay', async
   expect(dock.chatTabs).toEqual([]);
   streamTo('twitch', 'youtube');
   expect(dock.chatTabs.map(({ value }) => value)).toEqual(['default', 'free', 'fixed', 'restream']);
+  expect(dock.openChats).toEqual(['default', 'free', 'fixed', 'restream']);
   const select = (key: string) => {
     dock.setChat(key);
     return [dock.store.selectedChat, dock.isPopOutAllowed];

@@ -91,6 +91,12 @@ export class LiveDockController {
     return this.chatTabs.length > 1;
   }
 
+  /** What the dock can show now. An app's chat may be in a window of its own, or the app be gone. */
+  get openChats() {
+    const chats = this.chatTabs.map(({ value }) => value);
+    return chats.filter(chat => chat !== relayChat || this.isRestreaming);
+  }
+
   get defaultPlatformChatVisible() {
     return this.store.selectedChat === platformChat;
   }
