@@ -178,5 +178,7 @@ test('the smallest window has room for every button, beside the open navigation 
   await item('Log Out').click();
   await button('Yes').click();
   await item('Login').waitFor();
+  await poll(readPage).toBe('Studio');
+  await poll(() => item('Editor').getAttribute('aria-current')).toBe('true');
   expect(studio.log).not.toContain('[error]');
 });

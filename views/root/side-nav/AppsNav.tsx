@@ -10,6 +10,7 @@ import { Menu } from 'views/shared/menus/menu';
 import { NavIcon } from './NavMenu';
 import { subKeyOf } from './navigation';
 import styles from './SideNav.module.css';
+import { useCurrentItem } from './use-current-item';
 
 interface AppEntry {
   id: string;
@@ -72,7 +73,7 @@ function AppPicture({ picture }: AppEntry) {
 export function AppsNav({ type = 'selected' }: { type?: 'selected' | 'enabled' }) {
   const isPinned = type === 'selected';
   const apps = useStoreState(isPinned ? listPinnedApps : listEnabledApps);
-  const current = useStoreState(() => Services.SideNavService.views.currentMenuItem);
+  const current = useCurrentItem();
 
   return apps.map(app => {
     const key = isPinned ? app.id : subKeyOf(app.id);

@@ -1,7 +1,6 @@
 import cx from 'classnames';
 import { $t } from 'services/i18n';
 import { EAvailableFeatures } from 'services/incremental-rollout';
-import { defaultTabId } from 'services/layout/tabs';
 import {
   compactMenuItemKeys,
   EMenuItemKey,
@@ -17,13 +16,12 @@ import { AppsNav } from './AppsNav';
 import { EditorTabs } from './EditorTabs';
 import { FeaturesNavItem } from './FeaturesNavItem';
 import { NavIcon, NavMenu } from './NavMenu';
-import { handleNavigation, subKeyOf } from './navigation';
+import { handleNavigation } from './navigation';
 import styles from './SideNav.module.css';
+import { useCurrentItem } from './use-current-item';
 
 /** The open menu has them below "Editor". */
 const editorTools = [EMenuItemKey.LayoutEditor, EMenuItemKey.StudioMode];
-
-const editorKeys = [EMenuItemKey.Editor, defaultTabId, subKeyOf(defaultTabId)];
 
 function isListed({ key, isActive }: SideNavMenuItem) {
   const { IncrementalRolloutService, SideNavService, UserService } = Services;
@@ -46,7 +44,6 @@ function readMenu() {
     isOpen: state.isOpen,
     compactView: state.compactView,
     hasTabsAsItems: state.showCustomEditor && !state.isOpen && !state.compactView,
-    current: state.currentMenuItem,
   };
 }
 
@@ -57,8 +54,8 @@ function goToFirstEntry(key: string) {
 
 /** The upper menu: the pages of the studio, the tabs of the editor and the apps. */
 export function FeaturesNav() {
-  const { items, isLoggedIn, isOpen, compactView, hasTabsAsItems, current } =
-    useStoreState(readMenu);
+  const { items, isLoggedIn, isOpen, compactView, hasTabsAsItems } = useStoreState(readMenu);
+  const current = useCurrentItem();
 
   function renderItem(item: SideNavMenuItem) {
     const { key } = item;
@@ -71,7 +68,7 @@ export function FeaturesNav() {
     if (!entries) {
       return <FeaturesNavItem key={key} menuItem={item} handleNavigation={handleNavigation} />;
     }
-    const isActive = isEditor ? !isOpen && editorKeys.includes(current) : current === key;
+    const isActive = current === key && !(isEditor && isOpen);
     return (
       <SubMenu
         key={key}

@@ -8,6 +8,7 @@ import { Services } from 'views/services';
 import { MenuItem } from 'views/shared/MenuItem';
 import { NavIcon } from './NavMenu';
 import styles from './SideNav.module.css';
+import { useCurrentItem } from './use-current-item';
 
 interface FeaturesNavItemProps {
   menuItem: SideNavMenuItem;
@@ -23,16 +24,14 @@ function HighlighterTag() {
 }
 
 export function FeaturesNavItem({ menuItem, isSubMenuItem, ...props }: FeaturesNavItemProps) {
-  const { DualOutputService, SideNavService, TransitionsService } = Services;
+  const { DualOutputService, TransitionsService } = Services;
   const { message } = App.useApp();
   const { key, icon } = menuItem;
   const title = menuTitles(key) ?? key;
   const isStudioMode = key === EMenuItemKey.StudioMode;
-  const isActive = useStoreState(() =>
-    isStudioMode
-      ? TransitionsService.views.studioMode
-      : SideNavService.views.currentMenuItem === key,
-  );
+  const studioMode = useStoreState(() => TransitionsService.views.studioMode);
+  const isCurrent = useCurrentItem() === key;
+  const isActive = isStudioMode ? studioMode : isCurrent;
 
   function onClick() {
     if (isStudioMode && DualOutputService.views.dualOutputMode) {
