@@ -3,6 +3,21 @@ import { demand } from '../replies';
 import type { ReceivedRequest } from '../request';
 import type { Routes } from '../server';
 
+/** Of encoder settings, for any game. */
+const generalProfiles = [
+  {
+    game: 'DEFAULT',
+    encoder: 'x264',
+    bitrate_min: 1000,
+    bitrate_max: 6000,
+    preset_in: 'veryfast',
+    preset_out: 'faster',
+    resolution_in: '1920x1080',
+    resolution_out: '1280x720',
+    options: 'bframes=2',
+  },
+];
+
 /** What a studio reports and fetches by itself. The reports are swallowed. */
 export function backgroundRoutes(account: Account): Routes {
   /** These are also called while nobody is logged in. */
@@ -29,7 +44,7 @@ export function backgroundRoutes(account: Account): Routes {
     'GET /configs/game_capture_list.json': () => [],
     'GET /api/v5/tarvo/gamepresets/:game': (_, game) => {
       demand(game === game.toUpperCase(), 'the name of the game in upper case');
-      return [];
+      return game === 'DEFAULT' ? generalProfiles : [];
     },
   };
 }
