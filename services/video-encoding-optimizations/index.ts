@@ -126,7 +126,8 @@ export class VideoEncodingOptimizationService extends PersistentStatefulService<
     this.settingsService.setSettings('Output', previous.output);
     this.settingsService.setSettings('Video', previous.video);
     // A recording can outlast the stream, and so long the engine only stores that category.
-    this.videoSettingsService.updateObsSettings();
+    const { contexts, state } = this.videoSettingsService;
+    if (contexts.horizontal && state.horizontal) contexts.horizontal.video = state.horizontal;
     this.SET_PREVIOUS_SETTINGS(null);
   }
 

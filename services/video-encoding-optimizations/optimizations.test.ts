@@ -22,7 +22,7 @@ const profile: EncoderProfile = {
 afterEach(() => vi.unstubAllGlobals());
 
 async function startOptimizing() {
-  const { getService, videoSettings } = await startStudio(
+  const { obs, getService, videoSettings } = await startStudio(
     () => [
       import('services/settings/output'),
       import('services/signals-manager'),
@@ -32,6 +32,7 @@ async function startOptimizing() {
     { env: { BUILD_MODE: 'test', ...noHosts } },
   );
   return {
+    obs,
     canvas: () => videoSettings.contexts.horizontal!,
     optimizer: getService<VideoEncodingOptimizationService>('VideoEncodingOptimizationService'),
     settings: getService<SettingsService>('SettingsService'),
@@ -105,11 +106,11 @@ test("after any number of profiles the stream's end brings back the user's setti
 });
 
 test("a recording that outlasts the stream doesn't keep the canvas at the profile's size", async () => {
-  const { optimizer, streaming, canvas } = await startOptimizing();
+  const { obs, optimizer, streaming, canvas } = await startOptimizing();
   optimizer.applyProfile(profile);
   expect(canvas().video.outputWidth).toBe(960);
-  const { runningOutputs } = await import('engine/binding/running-outputs');
-  runningOutputs.add('recording');
+  // So long no saved category reaches the canvas.
+  vi.spyOn(obs.NodeObs, 'OBS_settings_saveSettings').mockReturnValue();
   streaming.streamingStatusChange.next('offline' as never);
-  await expect.poll(() => canvas().video.outputWidth).toBe(1920);
+  expect(canvas().video.outputWidth).toBe(1920);
 });

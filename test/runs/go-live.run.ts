@@ -3,7 +3,7 @@ import { type PrivateDisplay, startDisplay } from 'test/helpers/display';
 import { answerBox } from 'test/helpers/editor';
 import { expectExampleScene } from 'test/helpers/example-film';
 import { showExampleScene } from 'test/helpers/example-scene';
-import { readPicture } from 'test/helpers/film';
+import { inspectFilm, readPicture } from 'test/helpers/film';
 import { GoLiveWindow, logInEverywhere } from 'test/helpers/go-live';
 import { Preview } from 'test/helpers/preview';
 import { RunningStudio, waitFor } from 'test/helpers/studio';
@@ -160,6 +160,8 @@ test('every ingest records the scene, from one stream each, until it ends', asyn
 
 test('a failed fetch and a declined start lead back; a last click still counts', async () => {
   const { dialog } = window;
+  const readSize = () => read('SettingsService', 'views.values.Video.Output');
+  await call('VideoEncodingOptimizationService', 'useOptimizedProfile', true);
   await call('SettingsService', 'setSettingValue', 'General', 'WarnBeforeStartingStream', true);
   const mend = online.fail('GET /openplatform/channel', 503);
   await main.getByRole('contentinfo').getByRole('button', { name: 'Go Live' }).click();
@@ -170,12 +172,16 @@ test('a failed fetch and a declined start lead back; a last click still counts',
   await answerBox(window.page, 'Are you sure', 'Cancel');
   await dialog.button('Go back to settings').click();
 
+  await sees('Use optimized encoder settings');
   await toggleAndConfirm('Trovo', 'My server');
   await answerBox(window.page, 'Are you sure', 'Go Live');
-  await online.ingests.recording('twitch');
+  // Until it has begun, the newest film is that of an earlier test.
+  const readFilm = async () => inspectFilm(await online.ingests.recording('twitch'));
+  await expect.poll(readFilm, patiently).toMatchObject({ size: [1280, 720] });
   await dialog.closed();
   await endStream();
   expect(takeReceivers()).toEqual(['twitch']);
+  await expect.poll(readSize).toBe('640x360');
 });
 
 test('a start without the window that fails opens it on the error', async () => {

@@ -3,6 +3,7 @@ import { $t } from 'services/i18n';
 import type { PlatformName } from 'services/platforms/platform-names';
 import type { GoLiveSettingsRecord } from 'services/settings/streaming/records';
 import type { CanvasDisplay } from 'services/video/canvas-display';
+import { within } from 'util/time';
 import { Services } from 'views/services';
 import { isFormValid, useForm } from 'views/shared/inputs/Form';
 import { injectChild, injectState, injectWatch, useModule } from 'views/store';
@@ -14,6 +15,9 @@ export type Toasts = Record<
   'info' | 'error' | 'success',
   (text: string, seconds?: number) => unknown
 >;
+
+/** In ms. Nobody waits longer to go live because the maker's service is slow. */
+const profileLimit = 3000;
 
 /** Of the window that has asked for a switch of dual output, which closes it and opens another. */
 let handedOver: { earlier: GoLiveSettingsModule; wasDualOutputMode: boolean } | undefined;
@@ -144,7 +148,9 @@ export class GoLiveSettingsModule {
   }
 
   async goLive() {
-    if (await this.validate()) Services.StreamingService.actions.goLive(this.state.record);
+    if (!(await this.validate())) return;
+    const optimizedProfile = await this.findProfile();
+    Services.StreamingService.actions.goLive({ ...this.state.record, optimizedProfile });
   }
 
   async updateStream() {
@@ -157,6 +163,16 @@ export class GoLiveSettingsModule {
     this.toasts.success($t('Successfully updated'));
     // After a second try without a stream, nothing else leads back to the settings.
     if (this.state.lifecycle === 'runChecklist') await this.prepopulate();
+  }
+
+  /** A quick click comes before the window has it. */
+  private async findProfile() {
+    const { optimizedProfile, isDualOutputMode, game } = this.state;
+    const { state, actions } = Services.VideoEncodingOptimizationService;
+    if (optimizedProfile !== undefined || isDualOutputMode || !state.useOptimizedProfile)
+      return optimizedProfile;
+    const profile = actions.return.fetchOptimizedProfile(game);
+    return within(profileLimit, profile).catch(() => null);
   }
 
   private takeOver() {
