@@ -45,6 +45,10 @@ export class GlobalSelection extends Selection {
     return this;
   }
 
+  setState(_state: SelectionState): never {
+    throw new Error('setState cannot be called on the GlobalSelection');
+  }
+
   /** Asks the user first, and can be undone. */
   override async remove() {
     const last = this.getLastSelected();
