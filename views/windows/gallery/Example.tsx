@@ -17,8 +17,10 @@ export function Example({ title, children }: { title: string; children: ReactNod
       />
     );
   }
+  // Rows of an inline form have no space below them.
+  const rows = layout === 'inline' && { display: 'grid', gap: 16 };
   return (
-    <div className={frames[background]} style={{ width: '100%' }}>
+    <div className={frames[background]} style={{ width: '100%', ...rows }}>
       <InputWrapper nolabel={layout !== 'horizontal'} style={{ marginBottom: 8 }}>
         <h2 style={{ margin: 0 }}>{title}</h2>
       </InputWrapper>
