@@ -131,5 +131,11 @@ test('the switch of dual output follows the service, and "Manage Dual Output" le
   await page.getByRole('button', { name: 'Done' }).click();
   await (await studio.page('main')).getByRole('button', { name: 'Manage Dual Output' }).click();
   await verticalTab.waitFor();
+
+  await showCategory(page, 'Stream');
+  await page.getByRole('button', { name: 'Stream to custom ingest' }).click();
+  await expect.poll(() => read('DualOutputService', 'views.dualOutputMode'), patiently).toBe(false);
+  await expect.poll(() => read('WindowsService', 'state.child.isShown'), patiently).toBe(true);
+  await page.getByRole('combobox', { name: 'Server' }).waitFor();
   expect(studio.log).not.toContain('[error]');
 });

@@ -46,12 +46,13 @@ export class StreamSettingsModule {
     return { name, url, streamKey };
   }
 
-  disableProtectedMode() {
-    const { DualOutputService, StreamSettingsService } = Services;
+  async disableProtectedMode() {
+    const { DualOutputService, SettingsService, StreamSettingsService } = Services;
     StreamSettingsService.actions.setSettings({ protectedModeEnabled: false });
-    if (DualOutputService.views.dualOutputMode) {
-      DualOutputService.actions.setDualOutputModeIfPossible(false, true);
-    }
+    if (!DualOutputService.views.dualOutputMode) return;
+    // The switch closes the window, in which the user is about to enter a server.
+    await DualOutputService.actions.return.setDualOutputModeIfPossible(false, true);
+    SettingsService.actions.showSettings('Stream');
   }
 
   enableProtectedMode() {
