@@ -121,7 +121,8 @@ export class DualOutputService extends PersistentStatefulService<DualOutputState
     if (status) {
       this.disableGlobalRescaleIfNeeded();
       if (!this.views.isDualOutputCollection) this.convertSingleOutputToDualOutputCollection();
-      if (!this.streamingService.state.selectiveRecording) this.toggleDisplay(true, 'vertical');
+      const { selectiveRecording } = this.streamingService.state;
+      this.toggleDisplay(true, selectiveRecording ? 'horizontal' : 'vertical');
     } else this.selectionService.views.globalSelection.reset();
 
     if (!skipShowVideoSettings) this.settingsService.showSettings('Video');

@@ -190,10 +190,15 @@ test('with both canvases a row stands for its partner too', async () => {
 test('selective recording takes the vertical canvas away, and gives it back', async () => {
   const { controller, dualOutput, getService } = await startTree({ hasPartners: true });
   dualOutput.state.dualOutputMode = true;
+  dualOutput.toggleDisplay(false, 'horizontal');
   const { state } = getService<MessageBoxesService>('MessageBoxesService');
   for (const isOn of [true, false]) {
     controller.toggleSelectiveRecording();
-    expect(controller).toMatchObject({ selectiveRecordingEnabled: isOn, verticalActive: !isOn });
+    expect(controller).toMatchObject({
+      selectiveRecordingEnabled: isOn,
+      horizontalActive: true,
+      verticalActive: !isOn,
+    });
     expect(state.boxes.map(({ title }) => title)).toEqual(['Vertical Display Disabled']);
   }
 });

@@ -289,7 +289,10 @@ export class SourceSelectorController {
     const wasEnabled = this.selectiveRecordingEnabled;
     Services.StreamingService.actions.setSelectiveRecording(!wasEnabled);
     if (!this.isDualOutputActive) return;
-    Services.DualOutputService.actions.toggleDisplay(wasEnabled, 'vertical');
+    const { actions } = Services.DualOutputService;
+    actions.toggleDisplay(wasEnabled, 'vertical');
+    // Hidden as well, it would leave the editor empty.
+    if (!wasEnabled) actions.toggleDisplay(true, 'horizontal');
     this.globalSelection.filterDualOutputNodes();
     if (!wasEnabled) void tellOfDisabledCanvas('main');
   }
@@ -330,6 +333,8 @@ export class SourceSelectorController {
     this.handleShowModal(false);
     UserService.actions.showLogin();
     OnboardingService.onboardingCompleted.pipe(take(1)).subscribe(() => {
+      // The login can also be skipped.
+      if (!UserService.isLoggedIn) return;
       DualOutputService.actions.setDualOutputModeIfPossible();
       SettingsService.actions.showSettings('Video');
     });
