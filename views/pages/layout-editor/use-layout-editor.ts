@@ -45,9 +45,8 @@ class LayoutEditorModule {
       await LayoutService.actions.return.changeLayout(currentLayout);
     }
     await LayoutService.actions.return.setSlots(slottedElements);
-    if (browserUrl && slottedElements.Browser) {
-      await LayoutService.actions.return.setUrl(browserUrl);
-    }
+    // An empty one too: the user has taken the address away.
+    if (slottedElements.Browser) await LayoutService.actions.return.setUrl(browserUrl);
     SideNavService.actions.setCurrentMenuItem(this.currentTab);
     NavigationService.actions.navigate('Studio');
   }
