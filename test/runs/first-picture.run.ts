@@ -123,11 +123,13 @@ test('a new scene is named in the dialog window', async () => {
   await dialog.keyboard.press('Enter');
   await dialog.getByText('The field is required').waitFor();
   await dialog.keyboard.type('Break');
-  await dialog.keyboard.press('Enter');
+  // A hasty user presses twice.
+  await Promise.all(['Enter', 'Enter'].map(key => dialog.keyboard.press(key)));
   await expect
     .poll(() => evaluate(`sm.getResource('ScenesService').views.activeScene.name`))
     .toBe('Break');
   await preview.shows(400, 400, [0, 0, 0]);
+  expect(await evaluate(`sm.getResource('ScenesService').views.scenes.length`)).toBe(2);
 });
 
 test('a theme changes the colours of both windows and around the preview', async () => {

@@ -17,13 +17,16 @@ export function NameDialog({ label, proposeName, onSubmit }: NameDialogProps) {
   const { message } = App.useApp();
   const [name, setName] = useState(proposeName);
   const [isBusy, setBusy] = useState(false);
+  /** Stays set until the window is gone, so that a second press makes nothing twice. */
+  const isSubmitting = useRef(false);
   const form = useForm();
   const field = useRef<InputRef>(null);
   // Typing replaces the proposal.
   useEffect(() => field.current?.focus({ cursor: 'all' }), []);
 
   async function submit() {
-    if (!(await isFormValid(form))) return;
+    if (!(await isFormValid(form)) || isSubmitting.current) return;
+    isSubmitting.current = true;
     setBusy(true);
     try {
       await onSubmit(name);
@@ -32,6 +35,7 @@ export function NameDialog({ label, proposeName, onSubmit }: NameDialogProps) {
       console.error(error);
       message.error($t('The name could not be saved. Please try again.'));
       setBusy(false);
+      isSubmitting.current = false;
     }
   }
 
