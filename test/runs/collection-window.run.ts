@@ -53,4 +53,9 @@ test('collections are made, copied, renamed, found, opened and deleted in their 
   await act('Racing', 'Delete');
   await dialog.button('OK').click();
   await listed().toEqual(['Podcast', 'Scenes']);
+
+  // Another dialog takes the place of this one and of what it asks.
+  await act('Podcast', 'Rename');
+  await studio.evaluate('main', `sm.getResource('NotificationsService').showNotifications()`);
+  await page.getByRole('tab', { name: 'News' }).click();
 });

@@ -22,7 +22,8 @@ function useDialogs(): Dialog[] {
     let timer: ReturnType<typeof setTimeout> | undefined;
     const update = (options: DialogOptions) => {
       clearTimeout(timer);
-      if (!options.isShown) closeAllModals();
+      // They belong to the dialog that goes.
+      if (!options.preservePrevWindow) closeAllModals();
       if (!replacesOthers(options)) {
         setDialogs(current => updateDialogs(current, options));
         return;
