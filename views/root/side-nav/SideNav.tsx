@@ -25,12 +25,15 @@ function toggle() {
   actions.toggleMenuStatus();
 }
 
-/** The column at the left of the main window: a strip of icons, or open with their titles. */
-export default function SideNav() {
+/**
+ * The column at the left of the main window: a strip of icons, or open with their titles. It takes
+ * no clicks and keys while it is locked.
+ */
+export default function SideNav({ locked = false }: { locked?: boolean }) {
   const isOpen = useStoreState(() => Services.SideNavService.views.isOpen);
   const { leftDock } = useRealmObject(Services.CustomizationService.state);
   return (
-    <nav className={cx(styles.sideNav, isOpen ? styles.open : styles.closed)}>
+    <nav inert={locked} className={cx(styles.sideNav, isOpen ? styles.open : styles.closed)}>
       <div className={styles.sider}>
         <FeaturesNav />
         <NavTools />
