@@ -11,18 +11,10 @@ import Chat from './Chat';
 import styles from './LiveDock.module.css';
 import { LiveDockContext, platformChat, relayChat } from './live-dock-controller';
 
-function PopOutButton() {
-  const dock = useController(LiveDockContext);
-  const isAllowed = useStoreState(() => dock.isPopOutAllowed);
-  if (!isAllowed) return null;
-  return (
-    <IconButton icon="icon-pop-out-1" title={$t('Pop out to new window')} onClick={dock.popOut} />
-  );
-}
-
 function ChatTabs({ visibleChat, setChat }: { visibleChat: string; setChat(key: string): void }) {
   const dock = useController(LiveDockContext);
   const tabs = useStoreState(() => dock.chatTabs);
+  const isPopOutAllowed = useStoreState(() => dock.isPopOutAllowed);
   return (
     <div className={styles.tabs}>
       <Menu
@@ -33,7 +25,13 @@ function ChatTabs({ visibleChat, setChat }: { visibleChat: string; setChat(key: 
         onClick={({ key }) => setChat(key)}
         onKeyDown={keepArrowKeys}
       />
-      <PopOutButton key={visibleChat} />
+      {isPopOutAllowed && (
+        <IconButton
+          icon="icon-pop-out-1"
+          title={$t('Pop out to new window')}
+          onClick={dock.popOut}
+        />
+      )}
       <IconButton
         icon="icon-information"
         title={$t(
