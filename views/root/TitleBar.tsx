@@ -40,6 +40,8 @@ async function mayExitWhileLive() {
   return answer === 1;
 }
 
+const toggleMaximize = () => orderWindow('toggle-maximize');
+
 async function closeWindow() {
   const isMain = getStartRecord().windowId === 'main';
   const isLive = isMain && Services.StreamingService.views.isStreaming;
@@ -76,7 +78,7 @@ export default function TitleBar({ windowId, className }: TitleBarProps) {
       <div
         className={styles.title}
         onPointerDown={dragWindow}
-        onDoubleClick={() => orderWindow('toggle-maximize')}
+        onDoubleClick={maximizable ? toggleMaximize : undefined}
       >
         {title}
       </div>
@@ -101,7 +103,7 @@ export default function TitleBar({ windowId, className }: TitleBarProps) {
               type="button"
               className={isMaximized ? 'icon-reduce-screen' : 'icon-expand-1'}
               title={isMaximized ? $t('Restore') : $t('Maximize')}
-              onClick={() => orderWindow('toggle-maximize')}
+              onClick={toggleMaximize}
             />
           )}
           <button type="button" className="icon-close" title={$t('Close')} onClick={closeWindow} />
