@@ -1,6 +1,8 @@
 import type { CustomizationService } from 'services/customization';
 import { startPlatformsWith } from 'services/platforms/platforms.fixture';
 import type { WindowsService } from 'services/windows';
+import { type GuestInfo, pack } from 'shell/client/guest-messages';
+import { eventually } from 'test/helpers/eventually';
 import type { Platform } from 'test/stand-ins/online-services/account';
 import { expect, test, vi } from 'vitest';
 import type { ChatService } from '.';
@@ -74,6 +76,22 @@ test('a page gets the highlight script once, and ends with its account', async (
   expect(ordered('setZoomFactor')).toContain(1);
   await chat.mountChat('main');
   expect(sentOn('guestApi-setInfo')).toHaveLength(1);
+});
+
+test('a page that has just loaded can unpin a message from before', async () => {
+  const { chat, online, user, sentOn, receive } = await startChat('twitch');
+  vi.useRealTimers();
+  vi.spyOn(chat, 'hasChatHighlightWidget').mockReturnValue(true);
+  user.accountClosed.next();
+  await chat.mountChat('main');
+  online.widgets.change('chat-highlight', { highlight_duration: 0 });
+  online.widgets.pin = { messageToPin: {} };
+  const [, { ipcChannel }] = sentOn('guestApi-setInfo')[0] as [string, GuestInfo];
+  const args = [{ __guestApiCallback: true, id: 'show' }];
+  receive(ipcChannel, pack({ id: 'request', methodPath: ['showUnpinButton'], args }));
+  await eventually(() =>
+    expect(sentOn('guestApiCallback').at(-1)?.[2]).toMatchObject({ args: pack([true]) }),
+  );
 });
 
 test('each link of a chat opens where it belongs', async () => {

@@ -1,3 +1,4 @@
+import { defer } from 'rxjs';
 import { InitAfter, Inject, Service } from 'services/core';
 import type { CustomizationService } from 'services/customization';
 import { getAddress } from 'services/hosts';
@@ -224,7 +225,13 @@ export class ChatService extends Service {
     const api = {
       pinMessage: (request: PinRequest) => highlight.pinMessage(request),
       unpinMessage: () => highlight.unpinMessage(),
-      showUnpinButton: highlight.hasPinnedMessage,
+      // A page that has just loaded doesn't know of a pin from before.
+      showUnpinButton: defer(() => {
+        highlight
+          .getCurrentPin()
+          .catch(failure => warnOfFailure('The pinned message is not known', failure));
+        return highlight.hasPinnedMessage;
+      }),
     };
     new GuestApiHandler().exposeApi(this.chatView.id, api, [getAddress('twitchWeb')]);
     this.exposedHighlightApi = true;
