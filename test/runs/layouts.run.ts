@@ -148,8 +148,13 @@ test('a new tab gets another layout and a web page, which appears on the screen'
   });
   const pixel = await findPixel(cell(2));
   await pixel().toBe(siteColor);
-  await call('LayoutService', 'setCurrentTab', 'default');
+
+  await call('NavigationService', 'navigate', 'LayoutEditor');
   await pixel().not.toBe(siteColor);
+  await zone(2).getByRole('textbox').fill('');
+  await button('Save Changes').click();
+  await cell(2).getByText('Give this website an address').waitFor();
+  await call('LayoutService', 'setCurrentTab', 'default');
 });
 
 test('studio mode changes the live picture only with "Transition"', async () => {
