@@ -81,7 +81,10 @@ export function describeFailure(failure: unknown): string {
     return reason ? `${failure.message} (${reason})` : failure.message;
   }
   const { status, statusText, url } = (failure ?? {}) as Partial<FailedRequest>;
-  if (status === undefined) return String(failure);
+  if (status === undefined) {
+    // The body of a refused request.
+    return typeof failure === 'object' ? JSON.stringify(failure) : String(failure);
+  }
   // A response that has come from another process has no text.
   return `${status}${statusText ? ` ${statusText}` : ''} from ${url?.split(/[?#]/)[0]}`;
 }
