@@ -3,6 +3,7 @@ import { $t } from 'services/i18n';
 import type { InstagramGoLiveSettings } from 'services/platforms/instagram';
 import { Form, TextInput } from 'views/shared/inputs';
 import { useEditedEntry } from './edited-entry';
+import styles from './forms.module.css';
 import { PasteButton } from './PasteButton';
 import type { EntryProps } from './platform-form';
 
@@ -38,6 +39,7 @@ export function InstagramEditStreamInfo<Entry extends InstagramGoLiveSettings>({
       {!isStreamSettingsWindow && (
         <Alert
           type="warning"
+          className={styles.notice}
           title={$t(
             'Remember to open Instagram in browser and click "Go Live" to start streaming!',
           )}
