@@ -76,7 +76,7 @@ function ModalFooter() {
           {$t('Go back to settings')}
         </Button>
       )}
-      {lifecycle !== 'runChecklist' && lifecycle !== 'live' && <ConfirmButton />}
+      {(lifecycle === 'prepopulate' || lifecycle === 'waitForNewSettings') && <ConfirmButton />}
     </>
   );
 }
