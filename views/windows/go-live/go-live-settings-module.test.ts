@@ -38,7 +38,7 @@ test('what was entered outlasts the answers of the platforms, and reaches one th
   const { settings, switchTo, readTitles } = await openWindow({
     youtube: { broadcastId: 'planned', privacyStatus: 'private' },
   });
-  await switchTo('twitch', 'youtube');
+  expect(settings.enabledPlatforms).toEqual(['twitch', 'youtube']);
   settings.updateCommonFields({ title: 'Ours', description: 'About it' });
   settings.updatePlatform('twitch', { game: 'Chess' });
   const loading = switchTo('facebook', 'twitch', 'youtube');

@@ -41,6 +41,7 @@ export class GoLiveSettingsModule {
     const options = Services.WindowsService.state.child.queryParams;
     if (options && Object.keys(options).length > 0) {
       this.state.setPrepopulateOptions(options as PlatformPatches);
+      this.switchOn(Object.keys(options) as PlatformName[]);
     } else this.takeOver();
     handedOver = undefined;
     if (this.isUpdateMode) Services.StreamingService.actions.resetError();
@@ -173,6 +174,14 @@ export class GoLiveSettingsModule {
       return optimizedProfile;
     const profile = actions.return.fetchOptimizedProfile(game);
     return within(profileLimit, profile).catch(() => null);
+  }
+
+  /** What is scheduled on a platform goes live there, also when the last stream did without it. */
+  private switchOn(platforms: PlatformName[]) {
+    const enabled = this.state.enabledPlatforms;
+    if (platforms.every(platform => enabled.includes(platform))) return;
+    this.state.switchPlatforms([...enabled, ...platforms]);
+    this.save();
   }
 
   private takeOver() {
