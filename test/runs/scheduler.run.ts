@@ -127,9 +127,9 @@ test('an event is checked, scheduled, and deleted once the platform allows it', 
 test('a broadcast from the calendar goes live on both canvases, and the vertical one is recorded', async () => {
   await clickDay();
   await calendar.choose('Platform', 'YouTube');
-  await calendar.type('Time', '9:05 pm');
   await calendar.type('Title', 'Chess night');
   await calendar.choose('Category', 'Education');
+  await calendar.type('Time', '9:05 pm');
   await press('Schedule');
   await closed();
   const [scheduled] = online.youtube.broadcasts.values();

@@ -2,6 +2,8 @@ import { DatePicker, type DatePickerProps, TimePicker } from 'antd';
 import dayjs, { type Dayjs } from 'dayjs';
 import { useMemo } from 'react';
 
+const timeFormat = 'h:mm a';
+
 interface DateFieldProps
   extends Pick<DatePickerProps, 'disabled' | 'placeholder' | 'size' | 'name'> {
   picks: 'date' | 'time';
@@ -30,14 +32,21 @@ export default function DateField({ picks, value, readOnly, onChange, ...attrs }
   // A typed time knows no day.
   const onSameDay = (time: Dayjs) =>
     (moment ?? dayjs()).hour(time.hour()).minute(time.minute()).startOf('minute').toDate();
+  const report = (time: Dayjs) => onChange(onSameDay(time));
   return (
     <TimePicker
       {...props}
       use12Hours
-      format="h:mm a"
+      format={timeFormat}
       showNow={false}
       needConfirm={false}
-      onChange={time => time && onChange(onSameDay(time))}
+      onChange={time => time && report(time)}
+      // The picker would tell only after the click on a button that sends the form.
+      onBlur={({ target }) => {
+        const text = (target as HTMLInputElement).value;
+        const typed = dayjs(text, timeFormat, true);
+        if (typed.isValid() && text !== moment?.format(timeFormat)) report(typed);
+      }}
     />
   );
 }
