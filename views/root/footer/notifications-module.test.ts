@@ -1,5 +1,7 @@
 import { startWorker } from 'services/core/worker.fixture';
 import type { NotificationsService } from 'services/notifications';
+import { startPlatforms } from 'services/platforms/platforms.fixture';
+import type { YoutubeService } from 'services/platforms/youtube';
 import { afterEach, expect, test, vi } from 'vitest';
 
 afterEach(() => {
@@ -85,4 +87,21 @@ test('what is read, or came while notifications were off, never shows; no timer 
   expect(shownAfter(0)).toBe('c');
   instance.stop();
   expect(vi.getTimerCount()).toBe(0);
+});
+
+test('the warning that YouTube allows no stream ends when the user has changed that', async () => {
+  const { getService, online } = await startPlatforms('youtube');
+  await import('services/notifications');
+  const { ModuleInstance } = await import('views/store/module');
+  const { NotificationsModule } = await import('./notifications-module');
+  const ticker = new ModuleInstance(NotificationsModule).exposed;
+  online.youtube.isLiveEnabled = false;
+  const youtube = getService<YoutubeService>('YoutubeService');
+  await youtube.validatePlatform();
+  await ticker.confirmYoutubeEnabled();
+  expect(ticker.ytDisabled).toBe(true);
+  online.youtube.isLiveEnabled = true;
+  await ticker.confirmYoutubeEnabled();
+  expect(ticker.ytDisabled).toBe(false);
+  await vi.waitFor(() => expect(youtube.state.isPrepopulated).toBe(true));
 });

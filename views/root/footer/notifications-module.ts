@@ -1,5 +1,6 @@
 import type { Subscription } from 'rxjs';
 import { ENotificationType, type NotificationRecord } from 'services/notifications/records';
+import { EPlatformCallResult } from 'services/platforms';
 import { $i } from 'services/utils/media';
 import { Services } from 'views/services';
 import { injectState } from 'views/store';
@@ -108,8 +109,12 @@ export class NotificationsModule {
     Services.YoutubeService.actions.openYoutubeEnable();
   }
 
-  confirmYoutubeEnabled() {
-    if (this.platform === 'youtube') Services.YoutubeService.actions.prepopulateInfo();
+  /** YouTube is asked again: until then the studio goes by what it heard at the login. */
+  async confirmYoutubeEnabled() {
+    if (this.platform !== 'youtube') return;
+    const { actions } = Services.YoutubeService;
+    const answer = await actions.return.validatePlatform();
+    if (answer === EPlatformCallResult.Success) actions.prepopulateInfo();
   }
 
   private playSound() {
