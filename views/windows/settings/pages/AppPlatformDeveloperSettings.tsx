@@ -34,7 +34,13 @@ export function AppPlatformDeveloperSettings() {
       ) : (
         <>
           <FileInput label={$t('App Folder')} directory value={appPath} onChange={setAppPath} />
-          <TextInput label={$t('App Token')} isPassword value={appToken} onChange={setAppToken} />
+          <TextInput
+            isPassword
+            label={$t('App Token')}
+            value={appToken}
+            uncontrolled={false}
+            onChange={setAppToken}
+          />
         </>
       )}
       <Flex vertical gap={16} style={{ marginBottom: 16 }}>
