@@ -105,6 +105,11 @@ test(
     await waitForEditor(page);
     mendThemes();
 
+    // What needs an account asks for one.
+    await ask('NavigationService', `navigate('Grow')`);
+    await steps.button('Connect').first().click();
+    await steps.shows('Log In');
+
     await ask('OnboardingService', 'start()');
     await steps.logInWithTwitch();
     await steps.shows('1-Click Import');

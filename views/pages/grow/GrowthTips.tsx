@@ -8,18 +8,25 @@ import { Services } from 'views/services';
 import { Scrollable } from 'views/shared/Scrollable';
 import styles from './Grow.module.css';
 import { useShuffled } from './use-shuffled';
+import { withAccount } from './with-account';
 
-async function follow(link: string) {
-  const { MagicLinkService, NavigationService } = Services;
-  if (link === themeLibraryLink) return NavigationService.actions.navigate('BrowseOverlays');
-  if (isUrl(link)) return openExternal(link);
+async function openDashboard(page: string) {
   try {
     openExternal(
-      await MagicLinkService.actions.return.getDashboardMagicLink(link, 'tarvo-grow-tab'),
+      await Services.MagicLinkService.actions.return.getDashboardMagicLink(page, 'tarvo-grow-tab'),
     );
   } catch (failure) {
     console.error('Error generating dashboard magic link', failure);
   }
+}
+
+/** The theme library and the dashboard open with the session of an account. */
+function follow(link: string) {
+  if (isUrl(link)) return openExternal(link);
+  withAccount(() => {
+    if (link === themeLibraryLink) Services.NavigationService.actions.navigate('BrowseOverlays');
+    else void openDashboard(link);
+  });
 }
 
 export function GrowthTips() {

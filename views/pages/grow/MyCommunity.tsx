@@ -6,6 +6,7 @@ import { useStoreState } from 'views/hooks/use-store-state';
 import { Services } from 'views/services';
 import PlatformLogo from 'views/shared/PlatformLogo';
 import styles from './Grow.module.css';
+import { withAccount } from './with-account';
 
 const names = { twitch: 'Twitch', facebook: 'Facebook', youtube: 'YouTube', trovo: 'Trovo' };
 
@@ -20,6 +21,10 @@ function readCommunity() {
   return { platforms, totalFollowing: addUp(platforms), reachableFollowing: addUp(enabled) };
 }
 
+/** One more platform is linked to an account. */
+const connect = (platform: CommunityReachEntry['icon']) =>
+  withAccount(() => Services.NavigationService.actions.navigate('PlatformMerge', { platform }));
+
 const PlatformCard = ({ icon: platform, followers }: CommunityReachEntry) => (
   <article className={cx(styles.card, styles.platform)} aria-label={names[platform]}>
     <header className={styles.cardHeader} style={{ color: `var(--${platform})` }}>
@@ -27,11 +32,7 @@ const PlatformCard = ({ icon: platform, followers }: CommunityReachEntry) => (
       <strong>{names[platform]}</strong>
     </header>
     {followers === undefined ? (
-      <Button
-        onClick={() => Services.NavigationService.actions.navigate('PlatformMerge', { platform })}
-      >
-        {$t('Connect')}
-      </Button>
+      <Button onClick={() => connect(platform)}>{$t('Connect')}</Button>
     ) : (
       $t('%{followers} followers', { followers })
     )}

@@ -7,12 +7,13 @@ import { AddGoalModal } from './AddGoalModal';
 import { GoalCard } from './GoalCard';
 import styles from './Grow.module.css';
 import { useShuffled } from './use-shuffled';
+import { withAccount } from './with-account';
 
 /** Suggestions fill the row up to this. */
 const cardsInRow = 4;
 
 export function MyGoals({ getPage }: { getPage(): HTMLElement }) {
-  const { GrowService, UserService } = Services;
+  const { GrowService } = Services;
   const goals = useStoreState(() =>
     Object.values(GrowService.views.goals).map(goal => ({ ...goal })),
   );
@@ -23,10 +24,6 @@ export function MyGoals({ getPage }: { getPage(): HTMLElement }) {
     .slice(0, Math.max(0, cardsInRow - goals.length));
 
   /** Goals are kept in an account. */
-  function withAccount(add: () => void) {
-    if (UserService.views.isLoggedIn) add();
-    else UserService.actions.showLogin();
-  }
   const openDialog = () => withAccount(() => setDialogOpen(true));
 
   return (
