@@ -171,9 +171,10 @@ export class WindowsService extends StatefulService<WindowsState> {
     this.windowUpdated.next({ windowId: 'child', options: this.state.child });
   }
 
-  /** Back to the dialog below, if there is one. */
-  async closeChildWindow() {
-    const { preservePrevWindow, prevWindowOptions } = this.state.child;
+  /** Back to the dialog below, if there is one. With a view, nothing else is closed in its place. */
+  async closeChildWindow(view?: string) {
+    const { componentName, preservePrevWindow, prevWindowOptions } = this.state.child;
+    if (view && view !== componentName) return;
     if (preservePrevWindow && prevWindowOptions) {
       this.centerChildWindow({ ...prevWindowOptions, isPreserved: true });
       return;

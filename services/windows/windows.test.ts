@@ -133,6 +133,7 @@ test('a dialog that opens while the last one closes stays', async () => {
   const closing = windows.closeChildWindow();
   windows.showWindow({ componentName: 'NameScene', size });
   await closing;
+  await windows.closeChildWindow('Settings');
   expect(orders().map(([channel]) => channel)).not.toContain('window-closeChildWindow');
 });
 

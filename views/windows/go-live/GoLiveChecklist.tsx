@@ -85,10 +85,9 @@ export function GoLiveChecklist({ className }: { className?: string }) {
   useEffect(() => {
     if (!hasNothingToTell) return;
 
-    const timer = setTimeout(() => {
-      const { state, actions } = Services.WindowsService;
-      if (state.child.componentName === 'GoLiveWindow') actions.closeChildWindow();
-    }, closingDelay);
+    // The user may have opened another dialog just now.
+    const close = () => Services.WindowsService.actions.closeChildWindow('GoLiveWindow');
+    const timer = setTimeout(close, closingDelay);
     return () => clearTimeout(timer);
   }, [hasNothingToTell]);
 
