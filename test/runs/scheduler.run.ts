@@ -144,6 +144,9 @@ test('a broadcast from the calendar goes live on both canvases, and the vertical
   await window.loaded();
   // The switch opens the window anew, which keeps the broadcast and what was typed.
   await window.dialog.type('Title', 'Blitz night');
+  await window.dialog.button('Tweet').click();
+  const post = encodeURIComponent(`Blitz night ${online.originOf('maker')}/ann/home`);
+  await expect.poll(() => online.browser.opened.at(-1), patiently).toContain(`?text=${post}`);
   await window.page.getByText('Enable Dual Output').click();
   await window.card('YouTube').getByText('Both').click();
   await window.page.getByRole('switch', { name: 'Record Stream in' }).click();

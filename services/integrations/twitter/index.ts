@@ -26,14 +26,15 @@ interface TwitterStatus {
 export class TwitterView extends ViewHandler<TwitterState> {
   @Inject() private userService!: UserService;
 
-  /** For a post that shares the stream. */
+  /** For a post that shares the stream. Empty until the maker has told the site's address. */
   get url(): string {
     const { creatorSiteOnboardingComplete, creatorSiteUrl } = this.state;
+    const isSiteReady = creatorSiteOnboardingComplete && creatorSiteUrl;
     const platform = this.userService.state.auth?.primaryPlatform;
-    if (!creatorSiteOnboardingComplete && (platform === 'twitch' || platform === 'trovo')) {
+    if (!isSiteReady && (platform === 'twitch' || platform === 'trovo')) {
       return getPlatformService(platform).streamPageUrl ?? '';
     }
-    return `${creatorSiteUrl}/home`;
+    return creatorSiteUrl && `${creatorSiteUrl}/home`;
   }
 }
 

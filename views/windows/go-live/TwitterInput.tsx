@@ -2,6 +2,7 @@ import { Button } from 'antd';
 import { getAddress } from 'services/hosts/addresses';
 import { $t } from 'services/i18n';
 import { openExternal } from 'shell/client/external';
+import { Services } from 'views/services';
 import { InputWrapper } from 'views/shared/inputs';
 import PlatformLogo from 'views/shared/PlatformLogo';
 import { injectWatch } from 'views/store';
@@ -10,10 +11,9 @@ import { useGoLiveSettings } from './go-live-settings-module';
 /** Opens a post about the stream in the browser; the user sends it from there. */
 export function TwitterInput() {
   const { openComposer } = useGoLiveSettings().extend(settings => {
-    injectWatch(
-      () => settings.commonFields.title,
-      title => settings.setTweetText(settings.getTweetText(title)),
-    );
+    injectWatch(() => settings.getTweetText(settings.commonFields.title), settings.setTweetText);
+    // With the address that the post ends in.
+    Services.TwitterService.actions.getTwitterStatus();
     return {
       openComposer() {
         const text = encodeURIComponent(settings.tweetText);
