@@ -274,9 +274,9 @@ describe.concurrent('a whole export', { timeout: 300_000 }, () => {
     await Promise.all([expectOnTop('blue', plain), expectOnTop('green', withWebcam)]);
   });
 
-  test('a clip of other proportions gets bars', async () => {
+  test('a clip of other proportions gets bars, and a missing folder is made', async () => {
     const clips = [await makePicture('blue', 'green', '0:0:iw:ih/2', 'bt709', '90x160')];
-    const file = join(makeFolder(), 'reel.mp4');
+    const file = join(makeFolder(), 'Videos', 'reel.mp4');
     await exportReel({ clips, file, options });
     const [at] = await readFrames(file, 32, 18);
     expect([0.1, 0.5, 0.9].map(x => nameOf(at(x, 0.2)))).toEqual(['black', 'green', 'black']);

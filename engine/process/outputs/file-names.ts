@@ -1,6 +1,7 @@
-import { mkdir, open, stat, unlink } from 'node:fs/promises';
+import { open, stat, unlink } from 'node:fs/promises';
 import path from 'node:path';
 import type { RecordingFile } from 'engine/protocol';
+import { ensureFolder } from 'util/ensure-folder';
 
 const twoDigits = (value: number) => String(value).padStart(2, '0');
 
@@ -25,21 +26,6 @@ export function fileName(file: RecordingFile, time: Date, prefix = '', suffix = 
   return (file.withoutSpaces ? name.replaceAll(' ', '_') : name) || 'Recording';
 }
 
-/** With its parents. Node's own way never ends where a parent takes no folders, as in automatic mounts. */
-async function makeFolder(folder: string) {
-  const parent = path.dirname(folder);
-  for (const isParentMade of [false, true]) {
-    try {
-      return await mkdir(folder);
-    } catch (error) {
-      const { code } = error as NodeJS.ErrnoException;
-      if (code === 'EEXIST') return;
-      if (code !== 'ENOENT' || isParentMade || parent === folder) throw error;
-      await makeFolder(parent);
-    }
-  }
-}
-
 /**
  * Makes the file, so that nothing else takes its name, and returns its path. A name in use gets a
  * number. Fails when the folder can't be written to.
@@ -50,7 +36,7 @@ export async function reserveFile(
   extension: string,
   overwrite: boolean,
 ): Promise<string> {
-  await makeFolder(folder);
+  await ensureFolder(folder);
   for (let number = 1; ; number++) {
     const numbered = number === 1 ? name : `${name} (${number})`;
     const file = path.join(folder, `${numbered}.${extension}`);

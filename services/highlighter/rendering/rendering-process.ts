@@ -4,6 +4,7 @@ import { realpath, rename } from 'node:fs/promises';
 import { tmpdir } from 'node:os';
 import { dirname, join } from 'node:path';
 import { fileURLToPath } from 'node:url';
+import { ensureFolder } from 'util/ensure-folder';
 import { settlesWithin } from 'util/time';
 import { idleCommand } from '../idle-process';
 import { FrameWriteError, fromFailure } from './errors';
@@ -67,6 +68,10 @@ export async function renderInProcess(job: RenderingJob): Promise<boolean> {
   const output = join(dirname(target), `.${name}.partial`);
   const workFolder = join(tmpdir(), name);
   const order: RenderingOrder = { clips, totalFrames, options, music, output, workFolder };
+  // The system's folder for videos need not be there.
+  await ensureFolder(dirname(target)).catch(error => {
+    throw new FrameWriteError(target, error);
+  });
 
   const { child, ended, end } = startProcess();
   let watch: NodeJS.Timeout | undefined;
