@@ -51,18 +51,22 @@ export class ReelUploads extends HighlighterPart {
     // The storage would refuse it, and that refusal would end the record of the one that runs.
     if (this.views.getUploadInfo(platform)?.uploading) return undefined;
     let fileSize: number | undefined;
+    let reason: unknown;
     const record = (type: string) =>
       this.usage.recordAnalyticsEvent('Highlighter', { type, fileSize, platform });
     const id = await this.follow(
       platform,
       async onProgress => {
         const { file } = this.views.exportInfo;
-        const upload = await this.sharedStorageService.uploadFile(file, onProgress);
+        const upload = await this.sharedStorageService.uploadFile(file, onProgress, error => {
+          reason = error;
+        });
         fileSize = upload.size;
         return upload;
       },
       failure => {
-        warnOfFailure('The upload to the storage has failed', failure);
+        // A broken transfer ends like a cancelled one.
+        warnOfFailure('The upload to the storage has failed', reason ?? failure);
         record('UploadStorageError');
       },
     );

@@ -108,6 +108,7 @@ test.each([
   async ({ platform, videoId, event }) => {
     const { highlighter, state, online, bytes, eventsOf } = await startUploads();
     const isYoutube = platform === EUploadPlatform.YOUTUBE;
+    const reports = isYoutube ? console.error : console.warn;
     const upload = () =>
       isYoutube ? highlighter.uploadYoutube(video) : highlighter.uploadStorage(platform);
     const idle = { platform, uploading: false, cancelRequested: false };
@@ -115,6 +116,7 @@ test.each([
     const mend = online.fail(/^PUT /, 403);
     await upload();
     expect(state.uploads).toMatchObject([{ ...idle, error: true, videoId: null }]);
+    expect(vi.mocked(reports).mock.lastCall?.join()).toContain('403');
     mend();
 
     // Before the storage has given anything to cancel.
