@@ -140,11 +140,11 @@ export class ClipLibrary extends HighlighterPart {
     }
     highlighter.REMOVE_CLIP(path);
     highlighter.renderingClips.delete(path);
+    const isLast = this.views.getClips(streamId).length === 0;
     for (const id of streamId ? [streamId, ...streamIds] : streamIds) this.dropIfEmpty(id);
 
     if (clip.scrubSprite) await this.removeScrubFile(clip.scrubSprite);
-    if (!deleteFile || !(await this.deleteFile(path))) return;
-    if (this.views.getClips(streamId).length > 0) return;
+    if (!deleteFile || !(await this.deleteFile(path)) || !isLast) return;
     const view = streamId ? EHighlighterView.STREAM : EHighlighterView.SETTINGS;
     this.navigationService.navigate('Highlighter', { view }, 'highlighter');
   }

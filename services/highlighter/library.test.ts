@@ -90,14 +90,15 @@ test('a clip of two streams keeps its file until it leaves the second, and empty
   expect([state.clips, state.highlightedStreamsDictionary]).toEqual([{}, {}]);
 });
 
-test('the folder of the recordings outlasts its last replay', async () => {
-  const { highlighter, getService } = await startHighlighter();
-  const [path] = makeFiles('Replay.mp4');
-  const recording = { path: dirname(path) };
+test('the folder of the recordings outlasts its last replays, whose page is left once', async () => {
+  const { highlighter, getService, navigate } = await startHighlighter();
+  const paths = makeFiles('Replay 1.mp4', 'Replay 2.mp4');
+  const recording = { path: dirname(paths[0]) };
   getService<OutputSettingsService>('OutputSettingsService').setSettings({ recording });
-  highlighter.addClips(asNew(path), undefined, 'ReplayBuffer');
-  await highlighter.removeClip(path);
+  highlighter.addClips(asNew(...paths), undefined, 'ReplayBuffer');
+  await Promise.all(paths.map(path => highlighter.removeClip(path)));
   expect(readdirSync(recording.path)).toEqual([]);
+  expect(navigate.mock.calls).toEqual([['Highlighter', { view: 'settings' }, 'highlighter']]);
 });
 
 test('a file that is in use stays, and the user is told', async () => {

@@ -9,7 +9,7 @@ import {
 } from 'services/highlighter/clips.fixture';
 import type { HighlighterClip } from 'services/highlighter/models';
 import Timecode from 'smpte-timecode';
-import { installFileDialog } from 'test/helpers/clips-page';
+import { ClipsPage, installFileDialog } from 'test/helpers/clips-page';
 import { Dialog } from 'test/helpers/dialog';
 import { type PrivateDisplay, startDisplay } from 'test/helpers/display';
 import { answerBox, dismissTips, dropFiles } from 'test/helpers/editor';
@@ -212,6 +212,15 @@ test('a dropped recording of 29.97 frames a second keeps its frames too', async 
   await button('Delete', cardOf('Why not')).click();
   await answerBox(main, 'Delete highlighted stream?', 'Delete');
   await expect.poll(() => main.getByRole('article').count(), patiently).toBe(1);
+});
+
+test('a stream goes with its last clip, and the user is back among the streams', async () => {
+  const clips = new ClipsPage(studio, main);
+  await button('Edit Clips', cardOf('Final round')).click();
+  await clips.useTile(0, 'Delete');
+  await clips.dialog.getByText('Delete all selected clips').click();
+  await button('Delete', clips.dialog).click();
+  await main.getByText('No highlight clips created from streams').waitFor();
 });
 
 test('the recordings page lists the recording, uploads it and hands it to the highlighter', async () => {

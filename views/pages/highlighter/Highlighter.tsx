@@ -1,6 +1,7 @@
 import { useEffect, useState } from 'react';
 import { EHighlighterView } from 'services/highlighter/models';
-import { useStoreState, useWatchStore } from 'views/hooks/use-store-state';
+import { useSubscription } from 'views/hooks/timing';
+import { useStoreState } from 'views/hooks/use-store-state';
 import { Services } from 'views/services';
 import { ClipsView } from './clips/ClipsView';
 import { SettingsView } from './settings/SettingsView';
@@ -33,7 +34,7 @@ function StreamClips({ id, emitSetView }: { id?: string; emitSetView: (to: ViewR
 
 /** The page of the highlighter: its streams, the clips of one or of all, or its settings. */
 export default function Highlighter({ params }: { params?: { view?: string } }) {
-  const { HighlighterService, UsageStatisticsService } = Services;
+  const { HighlighterService, NavigationService, UsageStatisticsService } = Services;
   const [shown, show] = useState<ViewRequest>(() => ({ view: chooseFirstView(params?.view) }));
   useEffect(() => {
     updateDetector().catch(error => console.error('The detector was not checked', error));
@@ -42,11 +43,12 @@ export default function Highlighter({ params }: { params?: { view?: string } }) 
     () => UsageStatisticsService.actions.recordShown('HighlighterTab', shown.view),
     [shown],
   );
-  // A second navigation with the same parameters leaves the page as it is.
-  useWatchStore(
-    () => HighlighterService.views.tempRecordingInfo.recordingPath,
-    path => path && shown.view !== STREAM && show({ view: STREAM }),
-  );
+  // New parameters build the page anew. The same ones again don't, though another view may be shown by now.
+  useSubscription(NavigationService.navigated, ({ currentPage, params: { view: asked } }) => {
+    if (currentPage !== 'Highlighter' || !asked || asked !== params?.view) return;
+    const view = chooseFirstView(params.view);
+    show(current => (current.view === view ? current : { view }));
+  });
 
   return (
     <>
