@@ -136,17 +136,17 @@ export class ClipLibrary extends HighlighterPart {
     if (streamId && streamIds.length > 1 && fileExists(path)) {
       const { [streamId]: _left, ...streamInfo } = clip.streamInfo ?? {};
       highlighter.UPDATE_CLIP({ path, streamInfo });
-      return this.dropIfEmpty(streamId);
+      this.dropIfEmpty(streamId);
+      if (deleteFile && this.isEmpty(streamId)) this.leaveClips(streamId);
+      return;
     }
     highlighter.REMOVE_CLIP(path);
     highlighter.renderingClips.delete(path);
-    const isLast = this.views.getClips(streamId).length === 0;
+    const isLast = this.isEmpty(streamId);
     for (const id of streamId ? [streamId, ...streamIds] : streamIds) this.dropIfEmpty(id);
 
     if (clip.scrubSprite) await this.removeScrubFile(clip.scrubSprite);
-    if (!deleteFile || !(await this.deleteFile(path)) || !isLast) return;
-    const view = streamId ? EHighlighterView.STREAM : EHighlighterView.SETTINGS;
-    this.navigationService.navigate('Highlighter', { view }, 'highlighter');
+    if (deleteFile && (await this.deleteFile(path)) && isLast) this.leaveClips(streamId);
   }
 
   async removeScrubFile(path?: string) {
@@ -178,6 +178,16 @@ export class ClipLibrary extends HighlighterPart {
     return true;
   }
 
+  private isEmpty(streamId?: string) {
+    return this.views.getClips(streamId).length === 0;
+  }
+
+  /** For the page that has shown them. */
+  private leaveClips(streamId?: string) {
+    const view = streamId ? EHighlighterView.STREAM : EHighlighterView.SETTINGS;
+    this.navigationService.navigate('Highlighter', { view }, 'highlighter');
+  }
+
   private takesRecordings(folder: string) {
     const { path } = this.outputSettingsService.getSettings().recording;
     return [path, getStartRecord().paths.videos].some(kept => kept?.replace(/\/+$/, '') === folder);
@@ -187,8 +197,6 @@ export class ClipLibrary extends HighlighterPart {
   private dropIfEmpty(streamId: string) {
     const stream = this.views.highlightedStreamsDictionary[streamId];
     if (!stream || stream.state.type === EAiDetectionState.IN_PROGRESS) return;
-    if (this.views.getClips(streamId).length === 0) {
-      this.highlighter.REMOVE_HIGHLIGHTED_STREAM(streamId);
-    }
+    if (this.isEmpty(streamId)) this.highlighter.REMOVE_HIGHLIGHTED_STREAM(streamId);
   }
 }
