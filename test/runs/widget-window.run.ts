@@ -48,6 +48,7 @@ test('an alert box is added and styled; what was not touched stays, and a revert
     bit_variations: variationOf('Wow!'),
     // Longer than this window's slider allows.
     donation_alert_duration: 120_000,
+    donation_max_gif_duration: 5000,
     unknown: { kept: 1 },
   });
   const before = online.widgets.settingsOf('alertbox');

@@ -49,7 +49,8 @@ interface AlertBoxData {
   text_animations?: Animations;
 }
 
-const timeKey = /alert_delay|moderation_delay|text_delay|interrupt_mode_delay|alert_duration/;
+const timeKey =
+  /alert_delay|moderation_delay|text_delay|interrupt_mode_delay|alert_duration|max_gif_duration/;
 
 const prefixOf = ({ apiKey, type }: AlertKindConfig) => `${apiKey ?? type}_`;
 
