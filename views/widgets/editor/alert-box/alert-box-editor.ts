@@ -1,4 +1,4 @@
-import type { WidgetField } from 'services/widgets/input-metadata';
+import type { WidgetField, WidgetOption } from 'services/widgets/input-metadata';
 import { API_NAME_MAP } from 'services/widgets/settings/alert-box/alert-kinds';
 import { conditionData } from 'services/widgets/settings/alert-box/conditions';
 import { type AlertVariation, newVariation } from 'services/widgets/settings/alert-box/variation';
@@ -11,7 +11,19 @@ type Editor = Pick<WidgetSettingsModule, 'read' | 'write' | 'widgetData' | 'getM
 
 export const defaultIdOf = (kind: string) => `default-${kind}`;
 
-const isFrequency = (field?: WidgetField) => field?.type === 'frequency';
+/** What a condition's operand begins with, where one of another kind makes no sense. */
+function firstOperand({ type, options }: WidgetField): string | undefined {
+  switch (type) {
+    case 'frequency':
+      return '3';
+    case 'list':
+      return (options as WidgetOption[])[0].value;
+    case 'text':
+      return '';
+    default:
+      return undefined;
+  }
+}
 
 /** What is selected among the alerts and their variations, and what can be done with those. */
 export class AlertBoxEditor {
@@ -112,11 +124,11 @@ export class AlertBoxEditor {
 
   setCondition(condition: string) {
     const fields = conditionData();
-    const wasFrequency = isFrequency(fields[this.selectedVariation?.condition ?? '']);
+    const before = fields[this.selectedVariation?.condition ?? ''];
+    const field = fields[condition] ?? {};
     this.editor.write([...this.variationPath, 'condition'], condition);
-    // An amount is none of the five frequencies.
-    if (isFrequency(fields[condition]) && !wasFrequency)
-      this.editor.write([...this.variationPath, 'conditionData'], '3');
+    const operand = field.type === before?.type ? undefined : firstOperand(field);
+    if (operand !== undefined) this.editor.write([...this.variationPath, 'conditionData'], operand);
   }
 
   setShowMessage(isShown: boolean) {
