@@ -75,6 +75,8 @@ export class StreamHooks extends HighlighterPart {
     this.recordAi('AiRecordingHighlighterIsActive', details);
     const game = isGameSupported(details.game);
     if (!game) return;
+    // A stream that is lost leaves its recording running, which then goes on for the next one.
+    if (this.recording && this.isRecordingRunning) return;
 
     this.stream = { id: details.streamId, title: views.settings.platforms.twitch?.title, game };
     this.recordAi('AiRecordingStarted', { streamId: details.streamId });
