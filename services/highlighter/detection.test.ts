@@ -167,6 +167,12 @@ test('a recording that cannot be cut, or a detector that cannot be had, fails on
   mend();
   await highlighter.restartAiDetection(recording, information);
   await eventually(() => expect(card().state.reason).toContain('could not be cut'));
+
+  const whole = await makeRecording();
+  writeFileSync(whole.replace('.mp4', '-Clips-1234'), 'in the place of their folder');
+  await highlighter.detectAndClipAiHighlights(whole, information);
+  expect(card().state.type).toBe('detection-in-progress');
+  await eventually(() => expect(card().state.reason).toContain('could not be cut'));
 });
 
 test.each([

@@ -153,7 +153,12 @@ export class Detection extends HighlighterPart {
   private async cut(run: Run, highlights: AiHighlight[]) {
     const { stream } = run;
     try {
-      const clips = await cutHighlightClips(stream.path, highlights, stream, run.abandoner.signal);
+      const { signal } = run.abandoner;
+      const clips = await cutHighlightClips(stream.path, highlights, stream, signal);
+      // Else the card would say that the detector has found nothing.
+      if (highlights.length > 0 && clips.length === 0 && !signal.aborted) {
+        throw new Error(`None of ${highlights.length} clips was cut`);
+      }
       if (this.end(run, { type: EAiDetectionState.FINISHED }, { highlights })) {
         return void this.highlighter.addAiClips(clips, stream);
       }
