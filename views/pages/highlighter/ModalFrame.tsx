@@ -1,17 +1,21 @@
 import { Alert, Modal, type ModalProps } from 'antd';
-import type { CSSProperties } from 'react';
+import type { CSSProperties, RefObject } from 'react';
 import { useStoreState } from 'views/hooks/use-store-state';
 import { Services } from 'views/services';
 import { withinPage } from 'views/shared/modals/within-page';
 import { isUploading } from './publish/uploads';
 
 interface ModalFrameProps extends Pick<ModalProps, 'width' | 'style' | 'onCancel' | 'children'> {
-  coversPageOnly?: boolean;
+  /** The page, for a dialog that is opened deep inside it. */
+  page?: RefObject<HTMLElement | null>;
   boxStyle?: CSSProperties;
 }
 
-/** A dialog that only a click beside it or its content closes, with the library's error on top. */
-export function ModalFrame({ children, coversPageOnly, boxStyle, ...modal }: ModalFrameProps) {
+/**
+ * A dialog that only a click beside it or its content closes, with the library's error on top. It
+ * covers the page only: an export can take long, and a stream may have to be ended meanwhile.
+ */
+export function ModalFrame({ children, page, boxStyle, ...modal }: ModalFrameProps) {
   const error = useStoreState(() => Services.HighlighterService.views.error);
   return (
     <Modal
@@ -20,8 +24,9 @@ export function ModalFrame({ children, coversPageOnly, boxStyle, ...modal }: Mod
       closable={false}
       keyboard={false}
       footer={null}
-      getContainer={coversPageOnly ? false : undefined}
-      styles={{ ...(coversPageOnly && withinPage), container: boxStyle }}
+      getContainer={page ? () => page.current! : false}
+      styles={{ ...withinPage, container: boxStyle }}
+      style={{ maxWidth: 'calc(100% - 32px)', marginBlock: 16 }}
       {...modal}
     >
       {error && (

@@ -5,15 +5,15 @@ import { InputWrapper } from './InputWrapper';
 import { type TextInputProps, useTextInput } from './use-text-input';
 
 export type TextAreaInputProps = TextInputProps<string> &
-  Pick<TextAreaProps, 'showCount' | 'autoSize' | 'maxLength' | 'rows'>;
+  Pick<TextAreaProps, 'autoFocus' | 'showCount' | 'autoSize' | 'maxLength' | 'rows'>;
 
 /** Several lines of text. */
 export const TextAreaInput = InputComponent((props: TextAreaInputProps) => {
   const { inputAttrs, wrapperAttrs } = useTextInput('textarea', props);
-  const { showCount, autoSize, maxLength, rows } = props;
+  const { autoFocus, showCount, autoSize, maxLength, rows } = props;
   return (
     <InputWrapper {...wrapperAttrs}>
-      <Input.TextArea {...inputAttrs} {...{ showCount, autoSize, maxLength, rows }} />
+      <Input.TextArea {...inputAttrs} {...{ autoFocus, showCount, autoSize, maxLength, rows }} />
     </InputWrapper>
   );
 });

@@ -51,12 +51,7 @@ export function ClipsViewModal({ streamId, modal, setModal, deleteClip }: ClipsV
   }
 
   return (
-    <ModalFrame
-      coversPageOnly
-      width={modal ? widths[modal.modal] : widths.preview}
-      style={{ maxWidth: 'calc(100% - 32px)', marginBlock: 16 }}
-      onCancel={close}
-    >
+    <ModalFrame width={modal ? widths[modal.modal] : widths.preview} onCancel={close}>
       {modal && drawContent(modal)}
     </ModalFrame>
   );

@@ -21,7 +21,6 @@ export function ImportFrame({ request, onClose }: { request: ImportRequest; onCl
   return (
     <ModalFrame
       width="fit-content"
-      coversPageOnly
       style={{ maxWidth: 'none' }}
       boxStyle={frameless}
       onCancel={cancel}

@@ -1,5 +1,5 @@
 import { Button } from 'antd';
-import { useState } from 'react';
+import { type RefObject, useState } from 'react';
 import {
   EAiDetectionState,
   EHighlighterView,
@@ -75,9 +75,15 @@ function NothingFound(props: { stream: HighlightedStream; onShowDetails: () => v
   );
 }
 
+interface StreamCardProps {
+  streamId: string;
+  /** What the card's dialogs cover. */
+  page: RefObject<HTMLElement | null>;
+  emitSetView: EmitSetView;
+}
+
 /** One recording: how far the detector is with it, and what it has found. */
-export function StreamCard(props: { streamId: string; emitSetView: EmitSetView }) {
-  const { streamId, emitSetView } = props;
+export function StreamCard({ streamId, page, emitSetView }: StreamCardProps) {
   const { HighlighterService } = Services;
   const { stream, clips, game } = useStoreState(() => ({
     stream: HighlighterService.views.highlightedStreamsDictionary[streamId],
@@ -153,7 +159,7 @@ export function StreamCard(props: { streamId: string; emitSetView: EmitSetView }
       {modal && (
         <StreamCardModal
           key={modal}
-          {...{ streamId, modal, game }}
+          {...{ streamId, modal, game, page }}
           onClose={() => setModal(null)}
         />
       )}

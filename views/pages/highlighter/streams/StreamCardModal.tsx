@@ -1,5 +1,5 @@
 import { Button, Flex } from 'antd';
-import { useState } from 'react';
+import { type RefObject, useState } from 'react';
 import { $t } from 'services/i18n';
 import { Services } from 'views/services';
 import { TextAreaInput } from 'views/shared/inputs';
@@ -58,6 +58,7 @@ function Feedback({ streamId, game, close }: ContentProps & { game: string }) {
     <Flex vertical gap={32}>
       <TextAreaInput
         nowrap
+        autoFocus
         showCount
         uncontrolled={false}
         rows={4}
@@ -78,15 +79,16 @@ interface StreamCardModalProps {
   /** The first that is shown: the preview can lead on to the export. */
   modal: CardModal;
   game: string;
+  page: RefObject<HTMLElement | null>;
   onClose: () => void;
 }
 
-export function StreamCardModal({ streamId, modal, game, onClose }: StreamCardModalProps) {
+export function StreamCardModal({ streamId, modal, game, page, onClose }: StreamCardModalProps) {
   const [shown, show] = useState(modal);
   const close = () => closeFrame(onClose, shown);
   const content = { streamId, close };
   return (
-    <ModalFrame width={widths[shown]} onCancel={close}>
+    <ModalFrame page={page} width={widths[shown]} onCancel={close}>
       {shown === 'export' && <ExportModalProvider {...content} />}
       {shown === 'preview' && <PreviewModal streamId={streamId} emitSetShowModal={show} />}
       {shown === 'remove' && <RemoveStream {...content} />}
