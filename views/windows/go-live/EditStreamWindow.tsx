@@ -9,6 +9,7 @@ import styles from './GoLive.module.css';
 import { GoLiveChecklist } from './GoLiveChecklist';
 import { GoLiveError } from './GoLiveError';
 import { useGoLiveSettings, useGoLiveSettingsRoot } from './go-live-settings-module';
+import { Pane } from './Pane';
 import { PlatformSettings } from './PlatformSettings';
 import { PrimaryChatSwitcher } from './PrimaryChatSwitcher';
 
@@ -75,11 +76,12 @@ export default function EditStreamWindow() {
     <ModalLayout footer={<Footer />} bodyStyle={{ padding: 0 }}>
       <Form form={form} name="editStreamForm" className={styles.form}>
         <Spinner visible={isLoading} />
-        {lifecycle === 'runChecklist' ? (
-          <GoLiveChecklist className="fade-enter-active" />
-        ) : (
+        <Pane visible={lifecycle !== 'runChecklist'} motionName="fade">
           <Settings />
-        )}
+        </Pane>
+        <Pane visible={lifecycle === 'runChecklist'} motionName="fade">
+          <GoLiveChecklist />
+        </Pane>
       </Form>
     </ModalLayout>
   );

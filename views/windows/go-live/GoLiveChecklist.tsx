@@ -77,7 +77,7 @@ function AutoStartWarning() {
 }
 
 /** The steps of a start or an update, as the worker goes through them. */
-export function GoLiveChecklist({ className }: { className?: string }) {
+export function GoLiveChecklist() {
   const { steps, heading, checklist, lifecycle, warning, error } = useSteps();
   const isLive = lifecycle === 'live';
   const hasNothingToTell = isLive && !warning && !error;
@@ -92,7 +92,7 @@ export function GoLiveChecklist({ className }: { className?: string }) {
   }, [hasNothingToTell]);
 
   return (
-    <div className={cx(styles.container, className, { [styles.success]: isLive })}>
+    <div className={cx(styles.container, { [styles.success]: isLive })}>
       <h1 aria-live="polite">{heading}</h1>
       <Scrollable className={styles.steps}>
         <ol>

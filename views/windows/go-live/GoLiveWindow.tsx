@@ -11,6 +11,7 @@ import styles from './GoLive.module.css';
 import { GoLiveChecklist } from './GoLiveChecklist';
 import { GoLiveSettings } from './GoLiveSettings';
 import { useGoLiveSettings, useGoLiveSettingsRoot } from './go-live-settings-module';
+import { Pane } from './Pane';
 import { RecordingSwitcher } from './RecordingSwitcher';
 
 async function offerSingleOutput(display: string, onSwitch: () => void) {
@@ -95,11 +96,13 @@ export default function GoLiveWindow() {
   return (
     <ModalLayout footer={<ModalFooter />} bodyStyle={{ padding: 0 }}>
       <Form form={form} name="editStreamForm" className={styles.form}>
-        {showsChecklist ? (
-          <GoLiveChecklist className="slideright-enter-active" />
-        ) : (
+        {/* The way back to the settings has no motion. */}
+        <Pane visible={!showsChecklist} motionName="slideright" motionEnter={false}>
           <GoLiveSettings />
-        )}
+        </Pane>
+        <Pane visible={showsChecklist} motionName="slideright" motionLeave={false}>
+          <GoLiveChecklist />
+        </Pane>
       </Form>
     </ModalLayout>
   );

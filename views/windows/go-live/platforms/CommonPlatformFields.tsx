@@ -1,3 +1,4 @@
+import CSSMotion from '@rc-component/motion';
 import { useEffect } from 'react';
 import { $t } from 'services/i18n';
 import type { PlatformName } from 'services/platforms';
@@ -65,26 +66,30 @@ export const CommonPlatformFields = InputComponent(
             />
           </InputWrapper>
         )}
-        {isShown && (
-          <TextInput
-            {...bind.title}
-            label={$t('Title')}
-            required
-            // The calendar also schedules for a platform that is switched off.
-            max={getTitleLimit([...enabled, ...own])}
-            tooltip={
-              enabled.includes('tiktok') &&
-              $t('Only 32 characters of your title will display on TikTok')
-            }
-          />
-        )}
-        {isShown && hasDescription && (
-          <TextAreaInput
-            {...bind.description}
-            label={$t('Description')}
-            required={descriptionIsRequired}
-          />
-        )}
+        <CSSMotion visible={isShown} motionName="slidedown" motionAppear={false} removeOnLeave>
+          {({ className, style }, ref) => (
+            <div {...{ ref, className, style }} inert={!isShown}>
+              <TextInput
+                {...bind.title}
+                label={$t('Title')}
+                required
+                // The calendar also schedules for a platform that is switched off.
+                max={getTitleLimit([...enabled, ...own])}
+                tooltip={
+                  enabled.includes('tiktok') &&
+                  $t('Only 32 characters of your title will display on TikTok')
+                }
+              />
+              {hasDescription && (
+                <TextAreaInput
+                  {...bind.description}
+                  label={$t('Description')}
+                  required={descriptionIsRequired}
+                />
+              )}
+            </div>
+          )}
+        </CSSMotion>
       </>
     );
   },
