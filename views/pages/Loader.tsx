@@ -47,7 +47,7 @@ export default function Loader() {
   }, []);
   return (
     <div className={styles.loader}>
-      <LoadingBars width={50} />
+      <LoadingBars width={56} />
       <p className={styles.tip}>{tip}</p>
     </div>
   );

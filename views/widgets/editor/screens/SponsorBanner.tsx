@@ -33,6 +33,7 @@ function ImageSet({ setting }: { setting: string }) {
             <IconButton
               icon="icon-close"
               title={$t('Remove')}
+              style={{ color: 'var(--warning)' }}
               onClick={() => write([setting], images.toSpliced(position, 1))}
             />
           </div>
