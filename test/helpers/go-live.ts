@@ -1,15 +1,13 @@
 import type { Page } from 'playwright-core';
 import type { OnlineServices } from 'test/stand-ins/online-services';
 import { Dialog } from './dialog';
-import { openLogin, waitForEditor } from './login';
+import { logInWithTwitch } from './login';
 import { type RunningStudio, waitFor } from './studio';
 
 /** With Twitch, to an account that has all eight platforms. */
 export async function logInEverywhere(studio: RunningStudio, online: OnlineServices) {
   online.account.link('facebook', 'kick', 'tiktok', 'trovo', 'twitter', 'youtube');
-  const main = await openLogin(studio);
-  await main.getByRole('button', { name: 'Log in with Twitch' }).click();
-  await waitForEditor(main);
+  await logInWithTwitch(studio);
   const user = `sm.getResource('UserService')`;
   await studio.evaluate('main', `${user}.actions.return.startAuth('instagram', 'internal', true)`);
   await waitFor('the platforms', () =>

@@ -11,3 +11,11 @@ export async function openLogin(studio: RunningStudio): Promise<Page> {
 
 export const waitForEditor = (page: Page) =>
   page.getByRole('contentinfo').getByRole('button', { name: 'Go Live' }).waitFor();
+
+/** Until the editor is back. Gives the main window's page. */
+export async function logInWithTwitch(studio: RunningStudio): Promise<Page> {
+  const page = await openLogin(studio);
+  await page.getByRole('button', { name: 'Log in with Twitch' }).click();
+  await waitForEditor(page);
+  return page;
+}

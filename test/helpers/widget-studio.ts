@@ -3,7 +3,7 @@ import { type OnlineServices, startOnlineServices } from 'test/stand-ins/online-
 import { Dialog } from './dialog';
 import { type PrivateDisplay, startDisplay } from './display';
 import { dismissTips } from './editor';
-import { openLogin, waitForEditor } from './login';
+import { logInWithTwitch } from './login';
 import { Preview } from './preview';
 import { RunningStudio, waitFor } from './studio';
 
@@ -22,9 +22,7 @@ export class WidgetStudio {
     const studio = new RunningStudio({ environment });
     await Preview.find(studio);
     await dismissTips(studio);
-    const main = await openLogin(studio);
-    await main.getByRole('button', { name: 'Log in with Twitch' }).click();
-    await waitForEditor(main);
+    await logInWithTwitch(studio);
     await waitFor('the event socket', async () => online.events.connections > 0);
     return new WidgetStudio(display, online, studio, await Dialog.find(studio));
   }

@@ -4,7 +4,7 @@ import { WidgetType } from 'services/widgets/widgets-data';
 import { Dialog } from 'test/helpers/dialog';
 import { type PrivateDisplay, startDisplay } from 'test/helpers/display';
 import { bindKey } from 'test/helpers/hotkeys-page';
-import { openLogin, waitForEditor } from 'test/helpers/login';
+import { logInWithTwitch } from 'test/helpers/login';
 import { endProcess } from 'test/helpers/processes';
 import { ProgramWindow } from 'test/helpers/program-window';
 import { screenOf } from 'test/helpers/screen';
@@ -46,9 +46,7 @@ beforeAll(async () => {
   screen = screenOf(display);
   compositor = spawn('xcompmgr', [], { env: display.environment, stdio: 'ignore' });
   studio = new RunningStudio({ environment: { ...display.environment, ...online.environment } });
-  main = await openLogin(studio);
-  await main.getByRole('button', { name: 'Log in with Twitch' }).click();
-  await waitForEditor(main);
+  main = await logInWithTwitch(studio);
 });
 afterAll(async () => {
   game?.close();

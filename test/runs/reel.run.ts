@@ -9,7 +9,7 @@ import { answerBox, dropFiles } from 'test/helpers/editor';
 import { inspectFilm } from 'test/helpers/film';
 import { makeFlashFilm } from 'test/helpers/flash-film';
 import { makeFolder } from 'test/helpers/folder';
-import { openLogin, waitForEditor } from 'test/helpers/login';
+import { logInWithTwitch } from 'test/helpers/login';
 import { makeMedia, readMarks } from 'test/helpers/marked-film';
 import { Preview } from 'test/helpers/preview';
 import { toneLevel } from 'test/helpers/sound-server';
@@ -185,9 +185,7 @@ test('the replays of a stream and an added file become tiles', async () => {
   await reaches({ streamingStatus: 'offline' });
 
   online.account.link('youtube');
-  await openLogin(studio);
-  await clips.button('Log in with Twitch').click();
-  await waitForEditor(main);
+  await logInWithTwitch(studio);
   await call('NavigationService', 'navigate', 'Highlighter');
   await main.getByRole('heading', { name: 'All highlight clips' }).waitFor();
   await clips.tiles.nth(1).waitFor();

@@ -3,7 +3,7 @@ import { breakOutScript, keptIn } from 'test/helpers/break-out';
 import { type PrivateDisplay, startDisplay } from 'test/helpers/display';
 import { dismissTips } from 'test/helpers/editor';
 import { findFreePort } from 'test/helpers/free-port';
-import { openLogin, waitForEditor } from 'test/helpers/login';
+import { logInWithTwitch } from 'test/helpers/login';
 import { Preview } from 'test/helpers/preview';
 import { RunningStudio, waitFor } from 'test/helpers/studio';
 import { type OnlineServices, startOnlineServices } from 'test/stand-ins/online-services';
@@ -66,9 +66,7 @@ beforeAll(async () => {
   });
   await Preview.find(studio);
   await dismissTips(studio);
-  main = await openLogin(studio);
-  await click('Log in with Twitch');
-  await waitForEditor(main);
+  main = await logInWithTwitch(studio);
   await waitFor('the collection', () => call('AppService', 'state.loading === false'));
 });
 afterAll(async () => {

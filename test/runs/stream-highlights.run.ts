@@ -15,7 +15,7 @@ import { type PrivateDisplay, startDisplay } from 'test/helpers/display';
 import { answerBox, dismissTips, dropFiles } from 'test/helpers/editor';
 import { makeFolder } from 'test/helpers/folder';
 import { GoLiveWindow } from 'test/helpers/go-live';
-import { openLogin, waitForEditor } from 'test/helpers/login';
+import { logInWithTwitch } from 'test/helpers/login';
 import { Preview } from 'test/helpers/preview';
 import { RunningStudio, waitFor } from 'test/helpers/studio';
 import { type OnlineServices, startOnlineServices } from 'test/stand-ins/online-services';
@@ -95,9 +95,7 @@ beforeAll(async () => {
   await Preview.find(studio);
   await dismissTips(studio);
   online.account.link('youtube', 'qmid');
-  main = await openLogin(studio);
-  await button('Log in with Twitch').click();
-  await waitForEditor(main);
+  main = await logInWithTwitch(studio);
   await call('VideoSettings', 'setSettings', {
     baseWidth: 320,
     baseHeight: 180,

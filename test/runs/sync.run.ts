@@ -3,7 +3,7 @@ import { join } from 'node:path';
 import { startDisplay } from 'test/helpers/display';
 import { dismissTips } from 'test/helpers/editor';
 import { makeFolder } from 'test/helpers/folder';
-import { openLogin, waitForEditor } from 'test/helpers/login';
+import { logInWithTwitch } from 'test/helpers/login';
 import { paint } from 'test/helpers/paint';
 import { type Color, Preview } from 'test/helpers/preview';
 import { RunningStudio, waitFor } from 'test/helpers/studio';
@@ -36,9 +36,7 @@ async function startComputer(online: OnlineServices) {
   return {
     ask,
     async logIn() {
-      const main = await openLogin(studio);
-      await main.getByRole('button', { name: 'Log in with Twitch' }).click();
-      await waitForEditor(main);
+      await logInWithTwitch(studio);
     },
     close: () => studio.close(),
     async startAgain() {

@@ -5,7 +5,7 @@ import { Dialog } from 'test/helpers/dialog';
 import { type PrivateDisplay, startDisplay } from 'test/helpers/display';
 import { answerBox } from 'test/helpers/editor';
 import { showExampleScene } from 'test/helpers/example-scene';
-import { openLogin, waitForEditor } from 'test/helpers/login';
+import { logInWithTwitch } from 'test/helpers/login';
 import { Preview } from 'test/helpers/preview';
 import { openSettings } from 'test/helpers/settings';
 import { RunningStudio } from 'test/helpers/studio';
@@ -132,9 +132,7 @@ test('news lead where their links say, and one to no page leaves the editor in p
 });
 
 test('the support gets a report of that stream and an archive, and no secret with them', async () => {
-  const main = await openLogin(studio);
-  await main.getByRole('button', { name: 'Log in with Twitch' }).click();
-  await waitForEditor(main);
+  await logInWithTwitch(studio);
   await poll(() => read('AppService', 'state.loading')).toBe(false);
 
   const password = 'open sesame/7';
