@@ -95,31 +95,16 @@ export class PlatformAppsService extends StatefulService<PlatformAppsState> {
   }
 
   async loadProductionApps() {
-    const isWanted = this.watchLogin();
-    const records = await this.askQuietly<PlatformRecord[]>('installed_apps');
-    if (!isWanted() || !Array.isArray(records)) return;
-    const disabled = [...storedDisabledApps.read(), this.views.unpackedApp?.id];
-    for (const record of records.filter(isUsable)) {
-      const id = record.id_hash;
-      this.loadApp({
-        id,
-        manifest: record.manifest,
-        unpacked: false,
-        beta: record.is_beta,
-        appUrl: record.cdn_url,
-        appToken: record.app_token,
-        poppedOutSlots: [],
-        icon: record.icon,
-        delisted: record.delisted,
-        enabled: !disabled.includes(id),
-        highlyPrivileged: this.views.isAppHighlyPrivileged(id),
-      });
-    }
+    this.loadRecords(await this.fetchRecords());
   }
 
+  /** Without an answer all stay: an app that is not loaded is also taken out of the menu. */
   async refreshProductionApps() {
-    this.unloadAllApps();
-    await this.loadProductionApps();
+    const records = await this.fetchRecords();
+    if (!records) return;
+    const { productionApps, unpackedApp } = this.views;
+    for (const app of productionApps) if (app.id !== unpackedApp?.id) this.unloadApp(app);
+    this.loadRecords(records);
     this.sideNavService.updateAllApps(this.state.loadedApps);
   }
 
@@ -328,6 +313,32 @@ export class PlatformAppsService extends StatefulService<PlatformAppsState> {
   private watchLogin() {
     const isSameAccount = this.userService.watchAccount();
     return () => isSameAccount() && !this.isShutDown;
+  }
+
+  private async fetchRecords() {
+    const isWanted = this.watchLogin();
+    const records = await this.askQuietly<PlatformRecord[]>('installed_apps');
+    return isWanted() && Array.isArray(records) ? records : undefined;
+  }
+
+  private loadRecords(records: PlatformRecord[] = []) {
+    const disabled = [...storedDisabledApps.read(), this.views.unpackedApp?.id];
+    for (const record of records.filter(isUsable)) {
+      const id = record.id_hash;
+      this.loadApp({
+        id,
+        manifest: record.manifest,
+        unpacked: false,
+        beta: record.is_beta,
+        appUrl: record.cdn_url,
+        appToken: record.app_token,
+        poppedOutSlots: [],
+        icon: record.icon,
+        delisted: record.delisted,
+        enabled: !disabled.includes(id),
+        highlyPrivileged: this.views.isAppHighlyPrivileged(id),
+      });
+    }
   }
 
   private async askQuietly<T>(path: string): Promise<T | undefined> {

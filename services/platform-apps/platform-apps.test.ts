@@ -102,6 +102,9 @@ test('a login loads what is usable; disabling lasts until the logout, and source
   expect([navigation.state.currentPage, board.getSettings().url]).toEqual(['Studio', '']);
   await apps.refreshProductionApps();
   expect([list(), countPages()]).toEqual([['scoreboard disabled', 'plain'], 0]);
+  online.fail(listCall, 500, 1);
+  await apps.refreshProductionApps();
+  expect(list()).toEqual(['scoreboard disabled', 'plain']);
   apps.setEnabled('scoreboard', true);
   expect(board.getSettings().url).toContain(page);
 
@@ -131,6 +134,8 @@ test('an unpacked app takes the place of its twin, is served alone, and is kept 
   expect(await apps.loadUnpackedApp(folder, 'token-of-scoreboard')).toBeUndefined();
   apps.setEnabled('scoreboard', true);
   expect(list()).toEqual(['scoreboard disabled', 'plain', 'scoreboard unpacked']);
+  await apps.refreshProductionApps();
+  expect(list()).toEqual(['scoreboard unpacked', 'scoreboard disabled', 'plain']);
 
   const port = apps.views.unpackedApp!.devPort;
   expect(apps.views.getAssetUrl('scoreboard', '/a.png')).toBe(
