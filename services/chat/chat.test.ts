@@ -117,14 +117,18 @@ test('each link of a chat opens where it belongs', async () => {
 });
 
 test("YouTube's chat comes with its broadcast, and offers the browser in place of a sign-in", async () => {
-  const studio = await startChat('youtube');
-  const { asked, ordered, tell, boxes, openedPages, sentOn, streaming } = studio;
+  const studio = await startChat('twitch');
+  const { asked, ordered, tell, boxes, openedPages, sentOn, streaming, user } = studio;
+  // The Go Live window does that when the stream goes to YouTube only.
+  const platform = { ...user.platform!, type: 'youtube' as const };
+  vi.spyOn(user, 'platform', 'get').mockReturnValue(platform);
   const announce = (chatUrl: string) =>
     streaming.streamInfoChanged.next({ chatUrl } as typeof streaming.views);
   const chatUrl = `${studio.online.originOf('youtube')}/live_chat?v=1`;
   announce(chatUrl);
   announce(chatUrl);
-  expect([asked('load'), ordered('refuseNavigations')]).toEqual([[chatUrl], [['127.0.0.1']]]);
+  expect(asked('load')).toEqual([studio.chatUrl, chatUrl]);
+  expect(ordered('refuseNavigations')).toEqual([[], ['127.0.0.1']]);
 
   tell('navigation-refused', 'sign-in');
   boxes.answer(boxes.state.boxes[0].id, 1);

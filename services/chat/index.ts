@@ -157,6 +157,9 @@ export class ChatService extends Service {
     const { chatView: view, chatUrl } = this;
     if (!view || !chatUrl) return;
     const load = ++this.loads;
+    // Google lets nobody sign in there. The platform can be another one than when the view was made.
+    const isYouTube = this.platformType === 'youtube';
+    view.refuseNavigations(isYouTube ? [new URL(getAddress('googleAccounts')).hostname] : []);
     await loadChat(view, chatUrl);
     await sleep(redirectMilliseconds);
     const isCurrent = load === this.loads && chatUrl === this.chatUrl && !view.isDestroyed;
@@ -168,10 +171,7 @@ export class ChatService extends Service {
   }
 
   private bindWindowListener(view: EmbeddedPage) {
-    if (this.platformType === 'youtube') {
-      view.refuseNavigations([new URL(getAddress('googleAccounts')).hostname]);
-      view.on('navigation-refused', () => void this.offerWebBrowser());
-    }
+    view.on('navigation-refused', () => void this.offerWebBrowser());
     view.on('window-requested', address => {
       if (!isUrl(address)) return;
       if (isFFZSettingsLink(address))
