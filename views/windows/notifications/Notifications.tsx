@@ -22,7 +22,6 @@ function Group({ title, notifications }: { title: string; notifications: Notific
           key={notification.id}
           notification={notification}
           icon={icons[notification.type]}
-          className={cx({ [styles.unread]: notification.unread })}
         />
       ))}
     </section>
