@@ -59,7 +59,9 @@ export const ObsCollapsibleFormGroup = (props: SectionsProps) =>
             title: { color: 'var(--title)', fontWeight: 500 },
             body: { padding: '16px 0 0' },
           }}
-          items={[{ key: name, label: name, children: form }]}
+          items={[
+            { key: name, label: name, children: <div className="section-content">{form}</div> },
+          ]}
         />
       ) : (
         form

@@ -15,6 +15,7 @@ import {
 } from 'views/shared/inputs';
 import type { OptionValue } from 'views/shared/inputs/options';
 import { type RowProps, toListOptions } from './row';
+import styles from './simple-rows.module.css';
 
 const smallGap = { marginBottom: 8 };
 
@@ -77,7 +78,7 @@ export function ObsBoolInput({ inputProps }: RowProps<boolean>) {
   const isAlone = useIsVertical();
   return (
     <InputWrapper nowrap={isAlone} style={smallGap}>
-      <CheckboxInput style={isAlone ? { marginBottom: 16 } : undefined} {...inputProps} />
+      <CheckboxInput className={isAlone ? styles.box : undefined} {...inputProps} />
     </InputWrapper>
   );
 }
