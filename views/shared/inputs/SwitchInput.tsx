@@ -41,11 +41,7 @@ export const SwitchInput = InputComponent((props: SwitchInputProps) => {
   return (
     // biome-ignore lint/a11y/noLabelWithoutControl: the switch is a button
     <label className={cx(styles.line, props.className)} style={props.style} hidden={props.hidden}>
-      <Switch
-        {...attrs}
-        className={cx({ [styles.checkmark]: props.checkmark })}
-        checkedChildren={props.checkmark && <i className="icon-check-mark" />}
-      />
+      <Switch {...attrs} checkedChildren={props.checkmark && <i className="icon-check-mark" />} />
       {!props.nolabel && props.label}
     </label>
   );
