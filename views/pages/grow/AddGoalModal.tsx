@@ -4,6 +4,7 @@ import { customType } from 'services/grow/goals';
 import { $t } from 'services/i18n';
 import { Services } from 'views/services';
 import { Form, isFormValid, ListInput, NumberInput, TextInput, useForm } from 'views/shared/inputs';
+import { withinPage } from 'views/shared/modals/within-page';
 
 interface AddGoalModalProps {
   open: boolean;
@@ -13,7 +14,6 @@ interface AddGoalModalProps {
 }
 
 const emptyEntry = { title: '', total: 10 };
-const insidePage = { position: 'absolute' } as const;
 
 async function refuseSecondGoal(_rule: unknown, type: string) {
   if (!Services.GrowService.views.goals[type]) return;
@@ -53,7 +53,7 @@ export function AddGoalModal({ open, onClose, getPage }: AddGoalModalProps) {
       okText={$t('OK')}
       cancelText={$t('Cancel')}
       getContainer={getPage}
-      styles={{ mask: insidePage, wrapper: insidePage }}
+      styles={withinPage}
       onOk={submit}
       onCancel={onClose}
     >

@@ -2,6 +2,7 @@ import { Modal } from 'antd';
 import { useState } from 'react';
 import { $t } from 'services/i18n';
 import { CardInput, Form, TextInput } from 'views/shared/inputs';
+import { withinPage } from 'views/shared/modals/within-page';
 import styles from './LayoutEditor.module.css';
 import { useLayoutEditor } from './use-layout-editor';
 
@@ -45,6 +46,8 @@ export function AddTabModal() {
       okButtonProps={{ disabled: !canSave }}
       onOk={save}
       onCancel={() => setShowModal(false)}
+      getContainer={false}
+      styles={withinPage}
     >
       <Form layout="vertical" onFinish={save}>
         <CardInput
