@@ -54,7 +54,7 @@ export function CustomDestinationList() {
       {editCustomDestMode === false && !isFull && (
         <button type="button" className={styles.addDestinationBtn} onClick={addCustomDest}>
           <i className={cx('icon-add', styles.plus)} aria-hidden />
-          {$t('Add Destination')}
+          <span>{$t('Add Destination')}</span>
         </button>
       )}
       {isFull && <p>{$t('Maximum custom destinations has been added')}</p>}
