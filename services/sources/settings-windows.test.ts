@@ -1,6 +1,8 @@
 import type { CustomizationService } from 'services/customization';
 import { EAvailableFeatures, type IncrementalRolloutService } from 'services/incremental-rollout';
 import type { NavigationService } from 'services/navigation';
+import type { AppSource, PlatformAppsService } from 'services/platform-apps';
+import { createApp } from 'services/platform-apps/app.fixture';
 import { type Studio, startStudio } from 'services/scenes/studio.fixture';
 import { WidgetType } from 'services/widgets/widgets-data';
 import type { WindowsService } from 'services/windows';
@@ -67,14 +69,18 @@ test('a widget needs an account, and gets the newer window where it has one and 
   ]);
 });
 
-test('an app can have its source edited on its own page', () => {
-  const entry = { id: 'clock', redirectPropertiesToTopNavSlot: true };
-  Object.defineProperty(studio.getService('PlatformAppsService'), 'views', {
-    value: { getApp: () => undefined, getAppSource: () => entry },
-  });
-  expect(open('browser_source', 'platformApp', { appId: 'app', appSourceId: 'clock' })).toEqual([]);
+test('an app that runs can have its source edited on its own page', () => {
+  const clock = { id: 'clock', file: 'a', redirectPropertiesToTopNavSlot: true } as AppSource;
+  const app = createApp('app', { sources: [clock] });
+  const apps = studio.getService<PlatformAppsService>('PlatformAppsService');
+  const openClock = () =>
+    open('browser_source', 'platformApp', { appId: 'app', appSourceId: 'clock' });
+  apps.state.loadedApps = [app];
+  expect(openClock()).toEqual([]);
   const { state } = studio.getService<NavigationService>('NavigationService');
   expect([state.currentPage, state.params.appId]).toEqual(['PlatformAppMainPage', 'app']);
+  apps.state.loadedApps = [{ ...app, enabled: false }];
+  expect(openClock()[0]).toBe('SourcePropertiesDeprecated');
 });
 
 test('every type that can be added or loaded has a name to open its window with', async () => {

@@ -105,8 +105,11 @@ export class SettingsWindows {
   /** An app can want its own page of the main window for that. */
   showPlatformApp(source: SourceState) {
     const { appId, appSourceId } = source.propertiesManagerSettings;
-    const entry = this.platformAppsService.views.getAppSource(String(appId), String(appSourceId));
-    if (!entry?.redirectPropertiesToTopNavSlot) {
+    const { views } = this.platformAppsService;
+    const entry = views.getAppSource(String(appId), String(appSourceId));
+    // A disabled app has no page.
+    const isRunning = views.getApp(String(appId))?.enabled;
+    if (!isRunning || !entry?.redirectPropertiesToTopNavSlot) {
       return this.show('SourcePropertiesDeprecated', source);
     }
     this.navigationService.navigate('PlatformAppMainPage', { appId, sourceId: source.sourceId });
