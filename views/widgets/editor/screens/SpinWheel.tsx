@@ -3,7 +3,7 @@ import type { CSSProperties } from 'react';
 import { $t } from 'services/i18n';
 import { IconButton } from 'views/shared/IconButton';
 import styles from '../editor.module.css';
-import { Field, Fields, type Rows } from '../Fields';
+import { Field, Fields, InputOf, type Rows } from '../Fields';
 import { toList } from '../paths';
 import { sourceSection } from '../Sidebar';
 import { WidgetEditor } from '../WidgetEditor';
@@ -98,7 +98,8 @@ function Categories() {
 function Sections() {
   const { wheel, change } = useWheel();
   const sectionOptions = wheel.categories.map(({ prize }, value) => ({ label: prize, value }));
-  const metadata = useWidgetSettings().getMetadata(sectionOptions);
+  const { getMetadata, write } = useWidgetSettings();
+  const metadata = getMetadata(sectionOptions);
   return (
     <>
       <ListButtons
@@ -106,12 +107,15 @@ function Sections() {
         onAdd={() => change(addSection(wheel))}
         onClear={() => change({ sections: [] })}
       />
-      {wheel.sections.map(({ key }, position) => (
+      {wheel.sections.map(({ key, category }, position) => (
         <div key={key} className={styles.card}>
           <div className={styles.row}>
-            <Field
+            <InputOf
+              name={key}
               field={{ ...metadata.sectionWeightList, title: $t('Prize'), nowrap: true }}
-              path={['sections', key, 'category']}
+              // Its category may have been cleared away.
+              value={wheel.categories[category] && category}
+              onChange={chosen => write(['sections', key, 'category'], chosen)}
             />
             {position > 0 && (
               <IconButton
