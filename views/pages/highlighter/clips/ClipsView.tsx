@@ -1,4 +1,3 @@
-import { Button } from 'antd';
 import { useEffect, useState } from 'react';
 import { EHighlighterView } from 'services/highlighter/models';
 import { $t } from 'services/i18n';
@@ -12,7 +11,7 @@ import { AiSelection } from './AiSelection';
 import { ClipGrid } from './ClipGrid';
 import styles from './ClipsView.module.css';
 import { ClipsViewModal, type ModalRequest } from './ClipsViewModal';
-import { openFeedbackForm } from './feedback';
+import { FeedbackButton } from './feedback';
 import { PreviewExportButton } from './PreviewExportButton';
 import { useClipList, useClipLoading } from './use-clip-list';
 
@@ -69,13 +68,7 @@ export function ClipsView({ id: streamId, streamTitle, emitSetView }: ClipsViewP
             </button>
           </h1>
           <div className={styles.actions}>
-            <Button
-              type="text"
-              icon={<i className="icon-community" aria-hidden />}
-              onClick={openFeedbackForm}
-            >
-              {$t('Share feedback')}
-            </Button>
+            <FeedbackButton />
             <PreviewExportButton streamId={streamId} setModal={setModal} />
           </div>
         </header>

@@ -1,4 +1,3 @@
-import { Button } from 'antd';
 import { type RefObject, useState } from 'react';
 import {
   EAiDetectionState,
@@ -8,7 +7,7 @@ import {
 import { $t } from 'services/i18n';
 import { useStoreState } from 'views/hooks/use-store-state';
 import { Services } from 'views/services';
-import { openFeedbackForm } from '../clips/feedback';
+import { FeedbackButton, openFeedbackForm } from '../clips/feedback';
 import type { EmitSetView } from '../view-request';
 import { ActionBar } from './ActionBar';
 import { RotatedClips, StreamCardInfo, Thumbnail } from './CardParts';
@@ -62,13 +61,7 @@ function NothingFound(props: { stream: HighlightedStream; onShowDetails: () => v
       <div className={styles.info}>
         <div className={styles.titleRow}>
           <TitleAndDate stream={props.stream} />
-          <Button
-            type="text"
-            icon={<i className="icon-community" aria-hidden />}
-            onClick={openFeedbackForm}
-          >
-            {$t('Share feedback')}
-          </Button>
+          <FeedbackButton />
         </div>
       </div>
     </>
