@@ -14,8 +14,10 @@ export class Dialog {
     return new Dialog(studio, page);
   }
 
+  /** Not that of a view on its way out, which takes no more clicks. */
   button(name: string, within: Page | Locator = this.page) {
-    return within.getByRole('button', { name, exact: true });
+    const inUse = this.page.locator(':not([inert] *)');
+    return within.getByRole('button', { name, exact: true }).and(inUse);
   }
 
   /** What takes the keys for the input of that label. A slider has its box of numbers. */
