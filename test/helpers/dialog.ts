@@ -16,7 +16,8 @@ export class Dialog {
 
   /** Not that of a view on its way out, which takes no more clicks. */
   button(name: string, within: Page | Locator = this.page) {
-    const inUse = this.page.locator(':not([inert] *)');
+    const page = 'page' in within ? within.page() : within;
+    const inUse = page.locator(':not([inert] *)');
     return within.getByRole('button', { name, exact: true }).and(inUse);
   }
 
