@@ -102,7 +102,7 @@ test("the engine's own hotkey reaches a source that has come back after its remo
   );
 });
 
-test('a new key for one general action leaves those of a clip that has no sound for now', () => {
+test('a new key for one general action leaves those of a clip that is silent', () => {
   const clip = studio.scene.createAndAddSource('Clip', 'ffmpeg_source');
   bind('KeyM', { actionName: 'TOGGLE_MUTE', sourceId: clip.sourceId });
   Object.assign(studio.sources.state.sources[clip.sourceId], { audio: false });

@@ -136,7 +136,8 @@ test('a restart on the air shows no gap', async () => {
   };
   await waitFor('blue');
   const act = { action: 'hotkey', hotkey: 'RESTART', pressed: true } as const;
-  studio.apply({ op: 'act', handle: 32, act });
+  // The second comes before the first has a picture.
+  for (let press = 0; press < 2; press++) studio.apply({ op: 'act', handle: 32, act });
   const seen = await waitFor('red');
   expect(seen.filter(colour => Math.max(...colour) < 200)).toEqual([]);
   studio.program(null);

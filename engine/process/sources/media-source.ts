@@ -95,11 +95,14 @@ export class MediaSource implements PictureSource {
     const isRestart = action.action === 'hotkey' && action.hotkey === 'RESTART' && action.pressed;
     if (action.action !== 'play' && !isRestart) return;
     this.playsHidden = this.use === 'hidden';
-    const { movie } = this;
-    movie?.freeze();
+    // A run that has no picture yet leaves that of the one before.
+    const kept = this.formerMovie ?? this.movie;
+    kept?.freeze();
+    if (this.movie !== kept) this.movie?.close();
     this.movie = null;
+    this.formerMovie = null;
     this.playFrom(0);
-    this.formerMovie = movie;
+    this.formerMovie = kept;
   }
 
   picture(time: EngineTime) {
