@@ -74,6 +74,10 @@ test('the entries follow what was clicked and what is selected', () => {
     'Projector',
     ...last,
   ]);
+  expect(labels(open({ selectedSourceId: film.sourceId, showAudioMixerMenu: true }))).toEqual([
+    ...['Remove', 'Rename', 'Filters (1)', 'Properties', 'Projector'],
+    ...[...last, 'Hide', 'Unhide All'],
+  ]);
 
   studio.dualOutput.convertSingleOutputToDualOutputCollection();
   studio.selection.select(film.getSelection().withPartners().getIds());

@@ -30,15 +30,17 @@ function isMultiple(selection: Selection): boolean {
 /** The context menu of the previews, the list of sources and the mixer. It is built for one showing. */
 export class EditMenu extends Menu {
   private readonly selection = getGlobalSelection();
-  private readonly isMultiple = isMultiple(this.selection);
+  private readonly isMultiple: boolean;
 
   constructor(private readonly options: EditMenuOptions) {
     super();
     const { selectedSceneId = '', showSceneItemMenu, showAudioMixerMenu } = options;
+    // The mixer's menu is about its own source, whatever is selected on the canvas.
+    this.isMultiple = !showAudioMixerMenu && isMultiple(this.selection);
     const source = this.findSource();
     if (Services.ScenesService.views.getScene(selectedSceneId)) this.addPasting();
     if (showSceneItemMenu) this.addSelectionEntries();
-    const node = getOnlyNode(this.selection);
+    const node = showAudioMixerMenu ? undefined : getOnlyNode(this.selection);
     if (node?.isFolder()) this.addFolderRenaming(node);
     if (source) this.addSourceEntries(source);
     else if (!showSceneItemMenu) this.addLocking();
