@@ -189,6 +189,8 @@ export class YoutubeService
 
   /** The other settings are those that the user has used last. */
   async prepopulateInfo() {
+    // The user may have enabled it on YouTube since.
+    if (!this.state.liveStreamingEnabled) await this.validatePlatform();
     if (!this.state.liveStreamingEnabled) this.fail('YOUTUBE_STREAMING_DISABLED', {});
     const description = this.state.settings.description || (await this.fetchDefaultDescription());
     this.UPDATE_STREAM_SETTINGS({ description });

@@ -89,7 +89,7 @@ test('the link for donations goes with its account, a description of the user st
   expect(youtube.state.settings.description).toBe('My own');
 });
 
-test('an account that may not stream is told so', async () => {
+test('an account that may not stream is told so, until it may', async () => {
   const { youtube, site, online, prepareStream } = await start();
   online.fail(/liveStreams/, { status: 403, message: 'No', reason: 'quotaExceeded' }, 1);
   expect(await youtube.validatePlatform()).toBe(EPlatformCallResult.YoutubeStreamingDisabled);
@@ -100,6 +100,9 @@ test('an account that may not stream is told so', async () => {
   await expect(prepareStream('youtube', { title: 'Hi' })).rejects.toMatchObject(refusal);
   await youtube.validatePlatform();
   await expect(youtube.prepopulateInfo()).rejects.toMatchObject(refusal);
+  site.isLiveEnabled = true;
+  await youtube.prepopulateInfo();
+  expect(youtube.state).toMatchObject({ liveStreamingEnabled: true, isPrepopulated: true });
 });
 
 test('a request that meets the rate limit is sent once more, and no more', async () => {
