@@ -5,7 +5,8 @@ import type { KeyListenerService } from 'services/key-listener';
 import type { PageHoldsService } from 'services/page-holds';
 import type { SceneCollectionsService } from 'services/scene-collections';
 import type { ScenesService } from 'services/scenes';
-import type { SourcesService } from 'services/sources';
+import type { SceneItemState } from 'services/scenes/records';
+import type { Source, SourcesService } from 'services/sources';
 import type { UsageStatisticsService } from 'services/usage-statistics';
 import { nameCombination } from 'shell/client/keys';
 import {
@@ -252,6 +253,17 @@ export class HotkeysService extends StatefulService<HotkeysState> {
     }
   }
 
+  /** As the source will be once the user lets go of the keys that are down. */
+  isMutedWithoutKeys({ sourceId, muted }: Source): boolean {
+    if (this.isHeld('PUSH_TO_TALK', sourceId)) return true;
+    return muted && !this.isHeld('PUSH_TO_MUTE', sourceId);
+  }
+
+  isVisibleWithoutKeys({ id, visible }: SceneItemState): boolean {
+    if (this.isHeld('PUSH_TO_SOURCE_HIDE', id)) return true;
+    return visible && !this.isHeld('PUSH_TO_SOURCE_SHOW', id);
+  }
+
   isSupportedHotkey(entry: HotkeyRecord): boolean {
     const { ObjectType: type, ObjectName: id } = entry;
     if (type !== sourceObjectType || !this.getActionForHotkey(entry)) return false;
@@ -267,6 +279,15 @@ export class HotkeysService extends StatefulService<HotkeysState> {
       getActionFromName(name) ??
       getActionFromName(muteActionNames.get(name.split('.')[0]) ?? `${type?.toUpperCase()}_${name}`)
     );
+  }
+
+  private isHeld(name: string, id: string): boolean {
+    for (const hotkeys of this.pressed.values()) {
+      for (const { actionName, sourceId, sceneItemId } of hotkeys) {
+        if (actionName === name && (sourceId ?? sceneItemId) === id) return true;
+      }
+    }
+    return false;
   }
 
   private release(combination: string) {

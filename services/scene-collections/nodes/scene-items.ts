@@ -1,5 +1,6 @@
 import { Inject } from 'services/core';
 import type { DualOutputService } from 'services/dual-output';
+import type { HotkeysService } from 'services/hotkeys';
 import type { Scene, SceneNode } from 'services/scenes';
 import { isFolder, isItem, type StoredFolder, type StoredItem } from 'services/scenes/records';
 import type { VideoSettingsService } from 'services/video-settings';
@@ -16,6 +17,7 @@ export class SceneItemsNode extends Node<{ items: StoredNode[] }, { scene: Scene
   readonly schemaVersion = 1;
 
   @Inject() private dualOutputService!: DualOutputService;
+  @Inject() private hotkeysService!: HotkeysService;
   @Inject() private videoSettingsService!: VideoSettingsService;
 
   getItems({ scene }: { scene: Scene }): SceneNode[] {
@@ -23,7 +25,8 @@ export class SceneItemsNode extends Node<{ items: StoredNode[] }, { scene: Scene
   }
 
   async save(context: { scene: Scene }) {
-    this.data = { items: await Promise.all(this.getItems(context).map(saveNode)) };
+    const nodes = this.getItems(context);
+    this.data = { items: await Promise.all(nodes.map(node => this.saveNode(node))) };
   }
 
   sanitizeIds() {
@@ -46,30 +49,30 @@ export class SceneItemsNode extends Node<{ items: StoredNode[] }, { scene: Scene
       if (scene.getItem(id)) await hotkeys?.load({ sceneItemId: id });
     }
   }
-}
 
-async function saveNode(node: SceneNode): Promise<StoredNode> {
-  if (isFolder(node)) return { ...node.getModel(), childrenIds: [...node.childrenIds] };
-  const item = node.state;
-  const { position, scale, crop, rotation } = item.transform;
-  return {
-    hotkeys: await saved(new HotkeysNode(), { sceneItemId: item.id }),
-    id: item.id,
-    sourceId: item.sourceId,
-    x: position.x,
-    y: position.y,
-    scaleX: scale.x,
-    scaleY: scale.y,
-    visible: item.visible,
-    crop: { top: crop.top, right: crop.right, bottom: crop.bottom, left: crop.left },
-    locked: item.locked,
-    rotation,
-    streamVisible: item.streamVisible,
-    recordingVisible: item.recordingVisible,
-    scaleFilter: item.scaleFilter,
-    blendingMode: item.blendingMode,
-    blendingMethod: item.blendingMethod,
-    sceneNodeType: 'item',
-    display: item.display,
-  };
+  private async saveNode(node: SceneNode): Promise<StoredNode> {
+    if (isFolder(node)) return { ...node.getModel(), childrenIds: [...node.childrenIds] };
+    const item = node.state;
+    const { position, scale, crop, rotation } = item.transform;
+    return {
+      hotkeys: await saved(new HotkeysNode(), { sceneItemId: item.id }),
+      id: item.id,
+      sourceId: item.sourceId,
+      x: position.x,
+      y: position.y,
+      scaleX: scale.x,
+      scaleY: scale.y,
+      visible: this.hotkeysService.isVisibleWithoutKeys(item),
+      crop: { top: crop.top, right: crop.right, bottom: crop.bottom, left: crop.left },
+      locked: item.locked,
+      rotation,
+      streamVisible: item.streamVisible,
+      recordingVisible: item.recordingVisible,
+      scaleFilter: item.scaleFilter,
+      blendingMode: item.blendingMode,
+      blendingMethod: item.blendingMethod,
+      sceneNodeType: 'item',
+      display: item.display,
+    };
+  }
 }

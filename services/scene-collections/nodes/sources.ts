@@ -2,6 +2,7 @@ import * as obs from 'obs-api';
 import type { AudioService } from 'services/audio';
 import { forceMonoFlag, timeSpecToMs } from 'services/audio/records';
 import { Inject } from 'services/core';
+import type { HotkeysService } from 'services/hotkeys';
 import type { ScenesService } from 'services/scenes';
 import type { FilterState, SourceFiltersService } from 'services/source-filters';
 import type { Source, SourcesService } from 'services/sources';
@@ -51,6 +52,7 @@ export class SourcesNode extends Node<{ items: StoredSource[] }> {
   @Inject() protected sourcesService!: SourcesService;
   @Inject() private scenesService!: ScenesService;
   @Inject() private audioService!: AudioService;
+  @Inject() private hotkeysService!: HotkeysService;
   @Inject() private sourceFiltersService!: SourceFiltersService;
   @Inject() private usageStatisticsService!: UsageStatisticsService;
 
@@ -133,7 +135,7 @@ export class SourcesNode extends Node<{ items: StoredSource[] }> {
       settings,
       volume: input.volume,
       channel: source.channel,
-      muted: source.muted,
+      muted: this.hotkeysService.isMutedWithoutKeys(source),
       deinterlaceMode: source.deinterlaceMode,
       deinterlaceFieldOrder: source.deinterlaceFieldOrder,
       filters: { items: saveFilters(source) },
