@@ -258,6 +258,15 @@ function findUnpaired() {
   );
 }
 
+/** Of pairs whose nodes are gone. */
+function findForgotten() {
+  return studio.scenes.views.scenes.flatMap(scene =>
+    Object.entries(studio.dualOutput.views.sceneNodeMaps[scene.id] ?? {})
+      .flat()
+      .filter(id => !scene.getNode(id)),
+  );
+}
+
 /** With what no command makes: hotkeys, a preset and a microphone. */
 function fillStudio() {
   const { scene, scenes, sources, filters } = studio;
@@ -339,7 +348,7 @@ test.each([false, true])(
         throw new Error(`A step failed ${at()}`, { cause: error });
       }
       expect(findDifferences(studio), at()).toEqual([]);
-      if (isDual) expect(findUnpaired(), at()).toEqual([]);
+      if (isDual) expect([...findUnpaired(), ...findForgotten()], at()).toEqual([]);
       expect(await describeScenes(), at()).toEqual(states[current]);
       expect(editor.state.undoMetadata, at()).toHaveLength(current);
     }

@@ -70,6 +70,31 @@ test('a client walks from the active scene to items, folders and selections, and
   expect(studio.audio.views.getSource(microphone.sourceId)?.muted).toBe(true);
 });
 
+test('a node that a client removes takes its partner of the other canvas with it', () => {
+  const { dualOutput, scenes } = studio;
+  const scene = scenes.createScene('Two canvases');
+  const helper = call('ScenesService', 'getScene', scene.id).resourceId;
+  const removals: ((id: string) => unknown)[] = [
+    id => call(call(helper, 'getItem', id).resourceId, 'remove'),
+    id => call(helper, 'removeItem', id),
+    id => call(call(helper, 'getSelection', [id]).resourceId, 'remove'),
+    id => call(call(helper, 'getNode', id).resourceId, 'remove'),
+    () => call(helper, 'clear'),
+  ];
+  for (const remove of removals) {
+    const item = scene.createAndAddSource('Red', 'color_source');
+    const partner = dualOutput.createPartnerNode(item);
+    remove(partner.id);
+    expect(scene.getNodesIds()).toEqual([]);
+    expect(dualOutput.views.sceneNodeMaps[scene.id]).toBeUndefined();
+  }
+  const folder = scene.createFolder('Group');
+  dualOutput.createPartnerNode(folder);
+  folder.add(scene.createAndAddSource('Red', 'color_source').id);
+  call(helper, 'removeFolder', folder.id);
+  expect(scene.getNodesIds()).toEqual([]);
+});
+
 test('the scheme has what a resource declares and what it is lent', () => {
   const scheme = call('ExternalApiService', 'getResourceScheme', 'ScenesService');
   expect(scheme).toMatchObject({

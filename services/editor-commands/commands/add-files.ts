@@ -5,7 +5,7 @@ import type { Scene, ScenesService } from 'services/scenes';
 import { getDefined } from 'util/defined';
 import { Command } from '../command';
 import { type BringBack, removeNodes } from './removal';
-import { forgetPairs, takeBack } from './take-back';
+import { takeBack } from './take-back';
 
 /** Shows files in a scene, and directories as folders. When one can't be read, none is added. */
 export class AddFilesCommand extends Command {
@@ -46,6 +46,5 @@ export class AddFilesCommand extends Command {
 
   async rollback() {
     this.bringBack = await removeNodes([this.scene.getSelection(this.nodeIds)]);
-    forgetPairs(this.scene.id, this.nodeIds);
   }
 }

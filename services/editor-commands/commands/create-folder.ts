@@ -2,12 +2,12 @@ import { Inject } from 'services/core';
 import type { DualOutputService } from 'services/dual-output';
 import { $t } from 'services/i18n';
 import type { Scene, ScenesService } from 'services/scenes';
+import { forgetPairs } from 'services/scenes/pairs';
 import type { Selection } from 'services/selection';
 import { getDefined } from 'util/defined';
 import { v4 as uuid } from 'uuid';
 import { Command } from '../command';
 import { notePlaces } from './node-places';
-import { forgetPairs } from './take-back';
 
 /**
  * Makes an empty folder on top of the scene, or one around some nodes where the first of them is. Its

@@ -3,6 +3,7 @@ import type { DualOutputService } from 'services/dual-output';
 import { $t } from 'services/i18n';
 import type { SceneNode, ScenesService } from 'services/scenes';
 import { addNodes, copyRecords, type NodeRecord, recordNodes } from 'services/scenes/node-records';
+import { forgetPairs } from 'services/scenes/pairs';
 import type { Selection } from 'services/selection';
 import { getDefined } from 'util/defined';
 import { v4 as uuid } from 'uuid';
@@ -97,6 +98,7 @@ export class CreateSceneCommand extends Command {
       if (first) added?.placeBefore(first.id);
     }
     nodes.remove();
+    forgetPairs(origin.id, nodes.getIds());
     return () => {
       addNodes(origin, records);
       takeBack(origin, this.groupItemIds);

@@ -1,16 +1,5 @@
-import { getServiceInstance } from 'services/core';
-import type { SceneCollectionsService } from 'services/scene-collections';
 import type { Scene } from 'services/scenes';
-
-/** Forgets the pairs of nodes that are to be as if they had never been made. */
-export function forgetPairs(sceneId: string, nodeIds: string[]) {
-  const collections = getServiceInstance<SceneCollectionsService>('SceneCollectionsService');
-  const getPairs = () => Object.entries(collections.sceneNodeMaps?.[sceneId] ?? {});
-  const ids = new Set(nodeIds);
-  const pairs = getPairs().filter(pair => pair.some(id => ids.has(id)));
-  for (const [horizontalId] of pairs) collections.removeNodeMapEntry(horizontalId, sceneId);
-  if (pairs.length > 0 && getPairs().length === 0) collections.removeNodeMap(sceneId);
-}
+import { forgetPairs } from 'services/scenes/pairs';
 
 /** Undoes the making of nodes. */
 export function takeBack(scene: Scene, nodeIds: string[]) {

@@ -3,6 +3,7 @@ import type { DualOutputService } from 'services/dual-output';
 import { $t } from 'services/i18n';
 import type { Scene, ScenesService } from 'services/scenes';
 import { addNodes, type NodeRecord, recordNodes } from 'services/scenes/node-records';
+import { forgetPairs } from 'services/scenes/pairs';
 import { getDefined } from 'util/defined';
 import { Command } from '../command';
 import { notePlaces } from './node-places';
@@ -40,6 +41,10 @@ export class UngroupFolderCommand extends Command {
       folder.getSelection().placeBefore(id);
       folder.remove();
     }
+    forgetPairs(
+      this.scene.id,
+      this.folders.map(({ id }) => id),
+    );
   }
 
   rollback() {

@@ -33,6 +33,18 @@ export class Scene {
   getSelection(nodeIds?: string[]): Selection {
     return new Selection(this.scene.id, nodeIds);
   }
+
+  removeItem(itemId: string) {
+    this.getItem(itemId)?.remove();
+  }
+
+  removeFolder(folderId: string) {
+    this.getFolder(folderId)?.remove();
+  }
+
+  clear() {
+    this.getSelection().selectAll().remove();
+  }
 }
 
 @Singleton()

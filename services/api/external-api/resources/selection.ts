@@ -1,4 +1,5 @@
 import { ServiceHelper } from 'services/core';
+import { removeWithPartners } from 'services/scenes/pairs';
 import * as internal from 'services/selection';
 import { getDefined } from 'util/defined';
 import { Fallback, InjectFromExternalApi } from '../markers';
@@ -109,6 +110,10 @@ export class Selection {
 
   moveTo(sceneId: string, folderId?: string) {
     this.selection.moveTo(sceneId, folderId);
+  }
+
+  remove() {
+    removeWithPartners(this.selection);
   }
 
   private get scene(): Scene {
