@@ -7,7 +7,6 @@ import { Inject, Service } from 'services/core';
 import type { DualOutputService, SceneNodeMap } from 'services/dual-output';
 import { $t } from 'services/i18n';
 import type { ScenesService } from 'services/scenes';
-import type { StreamingService } from 'services/streaming';
 import { getOS, OS } from 'services/utils/operating-system';
 import type { VideoSettingsService } from 'services/video-settings';
 import type { WindowsService } from 'services/windows';
@@ -55,7 +54,6 @@ export class SceneCollectionsService extends Service {
   @Inject() private scenesService!: ScenesService;
   @Inject() private dualOutputService!: DualOutputService;
   @Inject() private videoSettingsService!: VideoSettingsService;
-  @Inject() private streamingService!: StreamingService;
   @Inject() private tcpServerService!: TcpServerService;
   @Inject() private windowsService!: WindowsService;
 
@@ -274,10 +272,10 @@ export class SceneCollectionsService extends Service {
     if (this.canSync()) await settlesWithin(syncPatience, sync());
   }
 
+  /** Also while live: a save costs the stream no picture, and a crash would cost its edits. */
   enableAutoSave() {
     this.autoSaveTimer ??= setInterval(() => {
-      if (this.streamingService.state.streamingStatus !== 'live')
-        this.lastAutoSave = this.autoSave();
+      this.lastAutoSave = this.autoSave();
     }, autoSaveInterval).unref();
   }
 

@@ -129,19 +129,16 @@ test('only a change renews the time of a collection', async () => {
   expect(studio.collections.activeCollection!.modified > long).toBe(true);
 });
 
-test('saves every minute, but not while the stream is live', async () => {
+test('saves every minute, also while live', async () => {
   vi.useFakeTimers({ toFake: ['setInterval', 'clearInterval'] });
   const { state } = studio.getService<StreamingService>('StreamingService');
-  for (const [streamingStatus, isSaved] of [
-    ['live', false],
-    ['reconnecting', true],
-  ] as const) {
+  for (const streamingStatus of ['offline', 'live'] as const) {
     Object.assign(state, { streamingStatus });
     renameScene(streamingStatus);
     studio.collections.enableAutoSave();
     vi.advanceTimersByTime(60_000);
     await studio.collections.disableAutoSave();
-    expect(studio.read(`${studio.activeId()}.json`).includes(`"${streamingStatus}"`)).toBe(isSaved);
+    expect(studio.read(`${studio.activeId()}.json`)).toContain(`"${streamingStatus}"`);
   }
 });
 
