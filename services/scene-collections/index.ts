@@ -333,8 +333,9 @@ export class SceneCollectionsService extends Service {
         else if (node.sceneNodeType === 'folder') node.ungroup();
         else node.remove();
       }
-      this.removeNodeMap(scene.id);
     }
+    // Also those of scenes that another program has removed, or it would still count as dual output.
+    for (const sceneId of Object.keys(this.sceneNodeMaps)) this.removeNodeMap(sceneId);
     await this.save();
   }
 

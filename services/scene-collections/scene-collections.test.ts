@@ -295,7 +295,10 @@ test.each([
     const { collections, scenes, dualOutput } = studio;
     const scene = scenes.views.activeScene!;
     scene.createAndAddSource('Block', 'color_source').setParent(scene.createFolder('Folder').id);
+    const removed = scenes.createScene('Removed');
+    removed.createAndAddSource('Block', 'color_source');
     dualOutput.convertSingleOutputToDualOutputCollection();
+    removed.remove();
     const nodeMaps = structuredClone(collections.sceneNodeMaps);
     const original = studio.activeId();
     let openAtSwitchOff: string | undefined;
