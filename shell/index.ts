@@ -16,6 +16,9 @@ import { BrowserWindow } from './window';
 
 export type * from './types';
 
+/** About the height of a title bar. */
+const cascadeStep = 32;
+
 export async function createShell(options: ShellOptions): Promise<Shell> {
   const windows: BrowserWindow[] = [];
   const server = new PageServer({
@@ -104,7 +107,10 @@ export async function createShell(options: ShellOptions): Promise<Shell> {
         windows.splice(windows.indexOf(window), 1);
         frames.close(frame);
       });
-      await window.open(placeOf(windowOptions, displays()[0].workArea));
+      const area = displays()[0].workArea;
+      const place = placeOf(windowOptions, area);
+      const shown = windows.filter(({ state }) => state.visible).map(({ state }) => state.bounds);
+      await window.open(windowOptions.x === undefined ? besideOthers(place, shown, area) : place);
       return window;
     },
 
@@ -194,4 +200,13 @@ function placeOf({ x, y, width = 800, height = 600 }: Partial<Bounds>, area: Bou
     width,
     height,
   };
+}
+
+/** Down to the right, as far as there is room, so that no window lies right over another. */
+function besideOthers(place: Bounds, others: readonly Bounds[], area: Bounds): Bounds {
+  const next = { ...place, x: place.x + cascadeStep, y: place.y + cascadeStep };
+  const hasRoom =
+    next.x + next.width <= area.x + area.width && next.y + next.height <= area.y + area.height;
+  if (!hasRoom || !others.some(({ x, y }) => x === place.x && y === place.y)) return place;
+  return besideOthers(next, others, area);
 }

@@ -265,6 +265,20 @@ describe('windows on a display', () => {
     main.destroy();
   });
 
+  test('a window without a place of its own lies beside the one that was there', async () => {
+    const options = { show: true, width: 700, height: 500, frame: false };
+    const windows = [await open(shell, 'first', options)];
+    await eventually(async () => expect((await look(windows[0])).shown).toBe(true));
+    windows.push(await open(shell, 'second', options));
+    await eventually(async () => expect((await look(windows[1])).shown).toBe(true));
+    const places = await Promise.all(windows.map(async window => (await look(window)).place));
+    expect(places).toEqual([
+      [610, 290, 700, 500],
+      [642, 322, 700, 500],
+    ]);
+    for (const window of windows) window.destroy();
+  });
+
   test('a hidden window stays hidden when the window manager gets hold of it', async () => {
     const window = await open(shell, 'main');
     const root = /Window id: (0x\w+)/.exec(await tool('xwininfo', '-root'))![1];
