@@ -207,4 +207,9 @@ test('disabling an app removes its page, its windows and its picture', async () 
   await call('NavigationService', `navigate('Studio')`);
   await (await Preview.find(studio)).shows(960, 540, [0, 0, 0]);
   await expect.poll(() => pagesAt('/plain/')).toEqual([]);
+
+  await call('ProtocolLinksService', `handleLink('tarvo://app/scoreboard')`);
+  await main.getByText('This app is disabled.').waitFor();
+  await main.getByRole('button', { name: 'Enable' }).click();
+  await findPage('/scoreboard/index.html');
 });
