@@ -25,7 +25,10 @@ beforeAll(async () => {
   await mkdir(join(folder, 'pages/bundles'), { recursive: true });
   await mkdir(join(folder, 'videos/.scrub'), { recursive: true });
   await Promise.all([
-    writeFile(join(folder, 'pages/index.html'), '<html><head><title>Old</title></head></html>'),
+    writeFile(
+      join(folder, 'pages/index.html'),
+      '<html><head><title>Old</title><style>html { background: #000000; }</style></head></html>',
+    ),
     writeFile(join(folder, 'pages/bundles/main-1a2b.js'), 'start()'),
     writeFile(join(folder, 'videos/50% #1?.mp4'), '0123456789'.repeat(40_000)),
     writeFile(join(folder, 'videos/.scrub/one.jpg'), 'picture'),
@@ -37,7 +40,7 @@ beforeAll(async () => {
     startRecord: url => ({ text: `</script>${url.search}` }),
     windowAt: address =>
       address === `${origin}/?windowId=main`
-        ? { channel, options: { title: 'A & <b>' } }
+        ? { channel, options: { title: 'A & <b>', backgroundColor: '#F5F8FA' } }
         : undefined,
     channels: () => [channel],
     log: (_, message) => {
@@ -144,6 +147,7 @@ test('the page begins with its start record and lets only our scripts run', asyn
     /^<html><head><script type="application\/json" id="page-start">(.*?)<\/script>/.exec(html)!;
   expect(JSON.parse(start).record).toEqual({ text: '</script>?windowId=main' });
   expect(html).toContain('<title>A &amp; &lt;b></title>');
+  expect(html).toContain('background: #F5F8FA;');
   expect(answer.headers['content-security-policy']).toContain(`script-src ${origin}/bundles/;`);
   expect((await ask('/?windowId=unknown')).statusCode).toBe(404);
 });

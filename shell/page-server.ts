@@ -9,6 +9,7 @@ import { WebSocketServer } from 'ws';
 import { localFileRoute } from './client/files';
 import { sendLocalFile } from './local-files';
 import type { PageChannel } from './page-channel';
+import type { WindowOptions } from './types';
 
 /** A stable name: what pages store in the browser stays theirs over runs, whatever the port is. */
 const host = 'studio.localhost';
@@ -19,11 +20,13 @@ const host = 'studio.localhost';
 const callHost = `calls.${host}`;
 const cookieName = 'run';
 
+type WindowLook = Pick<WindowOptions, 'title' | 'backgroundColor'>;
+
 export interface PageServerOptions {
   pagesFolder: string;
   startRecord(url: URL): unknown;
   /** The window that shows the page with this address. */
-  windowAt(address: string): { channel: PageChannel; options: { title?: string } } | undefined;
+  windowAt(address: string): { channel: PageChannel; options: WindowLook } | undefined;
   channels(): Iterable<PageChannel>;
   log(level: 'warn' | 'error', message: string): void;
 }
@@ -183,11 +186,12 @@ export class PageServer {
       'cache-control': 'no-store',
       'content-security-policy': contentPolicy(html, this.origin),
     });
-    const { title } = window.options;
+    const { title, backgroundColor } = window.options;
     response.end(
       html
         .replace('<head>', head => head + element)
-        .replace(/(?<=<title>).*?(?=<\/title>)/, shipped => (title ? escapeText(title) : shipped)),
+        .replace(/(?<=<title>).*?(?=<\/title>)/, shipped => (title ? escapeText(title) : shipped))
+        .replace(/(?<=background:\s*)#\w{6}/, shipped => backgroundColor ?? shipped),
     );
   }
 }

@@ -57,7 +57,7 @@ export class OverlayWindows {
     this.chat = new EmbeddedPage({
       partition: this.userService.state.auth?.partition,
       isMuted: true,
-      backgroundColor: this.backgroundColor,
+      backgroundColor: this.customizationService.state.windowBackground,
     });
     const placeholder = { componentName: 'OverlayPlaceholder', alwaysOnTop: true };
     this.placeholders = {
@@ -83,18 +83,13 @@ export class OverlayWindows {
       window.destroy();
   }
 
-  private get backgroundColor() {
-    const { r, g, b } = this.customizationService.themeBackground;
-    return `#${Buffer.from([r, g, b]).toString('hex').toUpperCase()}`;
-  }
-
   private openWindow(
     name: OverlayWindowName,
     options: { componentName: string } & Record<string, unknown>,
   ) {
     return this.windowsService.createOneOffWindowForOverlay({
       ...windowSizes[name],
-      backgroundColor: this.backgroundColor,
+      backgroundColor: this.customizationService.state.windowBackground,
       frame: false,
       skipTaskbar: true,
       resizable: false,

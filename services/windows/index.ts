@@ -2,6 +2,7 @@ import type { ReactNode } from 'react';
 import { firstValueFrom, Subject } from 'rxjs';
 import { filter } from 'rxjs/operators';
 import { Inject, mutation, StatefulService } from 'services/core';
+import { CustomizationState } from 'services/customization/customization-state';
 import type { UsageStatisticsService } from 'services/usage-statistics';
 import {
   type Bounds,
@@ -87,6 +88,7 @@ export class WindowsService extends StatefulService<WindowsState> {
   /** The user comes to the main window, from another one or from another program. */
   mainFocused = new Subject<void>();
 
+  private customization = CustomizationState.inject();
   private desktop!: Desktop;
 
   override init() {
@@ -276,7 +278,7 @@ export class WindowsService extends StatefulService<WindowsState> {
         title: 'New Window',
         width: 400,
         height: 400,
-        backgroundColor: '#17242D',
+        backgroundColor: this.customization.windowBackground,
         frame: false,
         show: true,
         ...options,

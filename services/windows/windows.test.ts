@@ -140,6 +140,11 @@ test('a dialog that opens while the last one closes stays', async () => {
 test('further windows have a record from their opening to their end', async () => {
   const destroyed: string[] = [];
   windows.windowDestroyed.subscribe(id => destroyed.push(id));
+  const { CustomizationState } = await import('services/customization/customization-state');
+  const customization = CustomizationState.inject();
+  customization.db.write(() => {
+    customization.theme = 'day-theme';
+  });
   const id = windows.createOneOffWindow({
     componentName: 'Projector',
     size,
@@ -148,7 +153,11 @@ test('further windows have a record from their opening to their end', async () =
   expect(orders()).toMatchObject([
     [
       'desktop-open',
-      { windowId: id, refusesClosing: true, options: { title: 'New Window', ...size } },
+      {
+        windowId: id,
+        refusesClosing: true,
+        options: { title: 'New Window', backgroundColor: '#F5F8FA', ...size },
+      },
     ],
   ]);
   expect(windows.createOneOffWindow({ componentName: 'Other' }, id)).toBe(id);
