@@ -14,7 +14,7 @@ const firstModules = /(index\.html|app\/window\/page\.tsx)$/;
 const packageOf = id => /.*node_modules\/((?:@[^/]+\/)?[^/]+).*\.[cm]?js$/.exec(id)?.[1];
 
 /** The packages in the first chunks, and in those that they import, which are not allowed there. */
-export function findHeavyPackages(chunks) {
+function findHeavyPackages(chunks) {
   const first = new Set(chunks.filter(chunk => chunk.moduleIds.some(id => firstModules.test(id))));
   for (const { imports } of first) {
     for (const chunk of chunks) if (imports.includes(chunk.fileName)) first.add(chunk);

@@ -13,7 +13,7 @@ const readModifiers = (bits: number) => ({
 
 const keyboardStateChanges = 1 << 2;
 
-export interface KeyHookOptions {
+interface KeyHookOptions {
   /** Without one no key is ever heard. */
   display: string | undefined;
   onKey(combination: string, type: KeyEventType): void;

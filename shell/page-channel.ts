@@ -7,7 +7,7 @@ const callLimit = 30_000;
 /** A page opens its socket first of all. One that is silent for so long has not got its scripts. */
 const connectLimit = 10_000;
 
-export interface ChannelOptions {
+interface ChannelOptions {
   /** What it gives back answers those who want an answer. */
   handle(channel: string, args: unknown[]): unknown;
   log(level: 'error', message: string): void;

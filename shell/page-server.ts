@@ -22,7 +22,7 @@ const cookieName = 'run';
 
 type WindowLook = Pick<WindowOptions, 'title' | 'backgroundColor'>;
 
-export interface PageServerOptions {
+interface PageServerOptions {
   pagesFolder: string;
   startRecord(url: URL): unknown;
   /** The window that shows the page with this address. */

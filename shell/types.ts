@@ -100,7 +100,7 @@ export interface ShellWindow {
 }
 
 /** A message of a page. What `handle` gives back answers `sendSync` and `invoke`; for `send` it is ignored. */
-export type PageMessageHandler = (
+type PageMessageHandler = (
   from: ShellWindow,
   channel: string,
   args: unknown[],

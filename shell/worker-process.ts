@@ -2,7 +2,7 @@ import { type ChildProcess, fork } from 'node:child_process';
 import { batched } from './client/batched';
 import { type Message, type Reply, replyOf } from './client/conversation';
 
-export interface WorkerOptions {
+interface WorkerOptions {
   /** The module that the process runs. */
   module: string;
   /** What `connectWorker` gets. */

@@ -58,7 +58,7 @@ function readEnvelope(start: Buffer, end: Buffer): Message {
   return { method: '', sessionId: /"sessionId":"(\w+)"\}$/.exec(tail)?.[1] };
 }
 
-export interface BrowserStart {
+interface BrowserStart {
   profileFolder: string;
   flags: string[];
   environment?: NodeJS.ProcessEnv;

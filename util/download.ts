@@ -11,7 +11,7 @@ export interface DownloadProgress {
   percent: number;
 }
 
-export interface DownloadOptions {
+interface DownloadOptions {
   /** The SHA-256 digest that the file must have, in hexadecimal digits. */
   sha256?: string;
   signal?: AbortSignal;

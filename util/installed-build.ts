@@ -17,7 +17,7 @@ export interface ArchiveManifest extends BuildManifest {
   checksum: string;
 }
 
-export interface ArchiveInstallation {
+interface ArchiveInstallation {
   basepath: string;
   manifest: ArchiveManifest;
   /** In place of the manifest's. */
@@ -29,7 +29,7 @@ export interface ArchiveInstallation {
   onStep?: (step: 'unzipping' | 'unzipped' | 'cleaning') => void;
 }
 
-export const manifestPathOf = (basepath: string) => join(basepath, 'manifest.json');
+const manifestPathOf = (basepath: string) => join(basepath, 'manifest.json');
 
 export const removeTree = (path: string) => rm(path, { recursive: true, force: true });
 

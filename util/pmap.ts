@@ -1,4 +1,4 @@
-export interface ParallelOptions<Item, Result> {
+interface ParallelOptions<Item, Result> {
   /** How many run at once at most. */
   concurrency?: number | null;
   onProgress?: (item: Item, result: Result, finished: number) => void;

@@ -2,7 +2,7 @@ import type { Party } from './service-calls';
 
 const acknowledgeMilliseconds = 10_000;
 
-export interface ShutdownParts {
+interface ShutdownParts {
   worker: Pick<Party, 'send'>;
   /** Closes the main window for good and ends the worker. The program quits once that has ended. */
   close(): void;

@@ -6,7 +6,7 @@ import { FileWrites } from 'util/file-writes';
 import { overlap } from 'util/rect';
 
 /** The main window as it was last. The bounds are those of the window while it was not maximized. */
-export interface SavedWindow extends Partial<Pick<Bounds, 'x' | 'y'>> {
+interface SavedWindow extends Partial<Pick<Bounds, 'x' | 'y'>> {
   width: number;
   height: number;
   isMaximized: boolean;

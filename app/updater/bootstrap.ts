@@ -11,7 +11,7 @@ import type { StartApp } from './context';
 import { type LogLine, Rollout, type VersionInfo } from './rollout';
 import { fetchSigned, hasPublicKey, openSigned } from './signed-document';
 
-export interface UpdateInfo {
+interface UpdateInfo {
   /** Without a slash at its end. */
   baseUrl: string;
   version: string;

@@ -4,7 +4,7 @@ import { findFilterType } from './filter-types';
 import { Input, type TimePair } from './input';
 import { findSourceType } from './source-types';
 
-export interface FilterRecord {
+interface FilterRecord {
   name: string;
   type: string;
   settings?: Settings | null;

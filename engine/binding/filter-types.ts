@@ -13,7 +13,7 @@ import {
 } from './properties';
 import { OutputFlag } from './source-types';
 
-export interface FilterType extends ObjectType {
+interface FilterType extends ObjectType {
   flags: number;
 }
 

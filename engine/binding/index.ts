@@ -3,12 +3,12 @@
  * without the engine process too; only pictures, sound and files need it.
  */
 
-export type { OutputSignalInfo, OutputSignalName, Settings, VideoInfo } from '../protocol';
+export type { OutputSignalInfo, Settings, VideoInfo } from '../protocol';
 export type { SourceReport, TransitionReport, VolmeterReport } from './callbacks';
 export type { ConfiguredObject } from './configured-object';
 export type { PreviewAddress } from './connection';
 export { IPC } from './connection';
-export type { FilterRecord, SourceRecord } from './create-sources';
+export type { SourceRecord } from './create-sources';
 export { createSources } from './create-sources';
 export type { Device } from './devices';
 export type { Fader, Volmeter } from './fader';
@@ -19,9 +19,8 @@ export { FilterFactory } from './filter';
 export type { Showable } from './global';
 export { Global } from './global';
 export type { HotkeyRecord } from './hotkeys';
-export type { Input, KeyInput, MouseInput, TimePair } from './input';
+export type { Input, TimePair } from './input';
 export { InputFactory } from './input';
-export type { UserModule } from './module-factory';
 export { ModuleFactory } from './module-factory';
 export type { PermissionsStatus } from './node-obs';
 export { NodeObs } from './node-obs';
@@ -29,20 +28,15 @@ export type {
   FontValue,
   ListEntry,
   Property,
-  PropertyDetails,
-  PropertyList,
 } from './properties';
-export type { Scene, SceneItemRecord } from './scene';
+export type { Scene } from './scene';
 export { addItems, SceneFactory } from './scene';
 export type { Crop, SceneItem, Vector } from './scene-item';
 export type { SettingsCategory } from './settings/calls';
 export type {
-  RowType,
   SavedSection,
   SettingsParameter,
-  SettingsSection,
 } from './settings/form';
-export type { SettingValue } from './settings/value-store';
 export type { Transition } from './transition';
 export { TransitionFactory } from './transition';
 export type { VideoContext, VideoContextReference } from './video-context';

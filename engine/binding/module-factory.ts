@@ -1,6 +1,6 @@
 import { createRequire } from 'node:module';
 
-export interface UserModule {
+interface UserModule {
   initialize(): void;
 }
 

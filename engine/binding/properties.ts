@@ -29,7 +29,7 @@ export interface FontValue {
 }
 
 /** By kind, only some members are there. */
-export interface PropertyDetails {
+interface PropertyDetails {
   min?: number;
   max?: number;
   step?: number;

@@ -146,7 +146,7 @@ export const SceneFactory = {
 };
 
 /** What the studio knows of an item when it loads or pastes one. Missing values take the defaults. */
-export interface SceneItemRecord {
+interface SceneItemRecord {
   name: string;
   sourceId: string;
   id?: string;

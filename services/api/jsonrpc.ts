@@ -45,18 +45,18 @@ export interface JsonRpcResponse {
 }
 
 /** Stands in a result for what can't leave the worker. */
-export interface SubscriptionReference {
+interface SubscriptionReference {
   _type: 'SUBSCRIPTION';
   resourceId: string;
   emitter: 'STREAM' | 'PROMISE';
 }
 
-export interface ObjectReference {
+interface ObjectReference {
   _type: 'SERVICE' | 'HELPER';
   resourceId: string;
 }
 
-export interface RecordReference {
+interface RecordReference {
   _type: 'REALM_OBJECT';
   resourceId: string;
   realmType: string;
@@ -71,8 +71,7 @@ export interface EventRecord {
   isRejected?: boolean;
 }
 
-export type TypedReference =
-  SubscriptionReference | ObjectReference | RecordReference | EventRecord;
+type TypedReference = SubscriptionReference | ObjectReference | RecordReference | EventRecord;
 
 export function isReference(value: unknown): value is TypedReference {
   return typeof (value as { _type?: unknown } | null)?._type === 'string';

@@ -36,7 +36,7 @@ export function followPeaks(before: ChannelLevel[], peaks: number[], now: number
 export const meterHeight = (channels: number) =>
   Math.max(barDistance * (channels - 1) + barHeight, 0);
 
-export interface MeterLook {
+interface MeterLook {
   width: number;
   background: Color;
   isDark: boolean;

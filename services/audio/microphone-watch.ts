@@ -7,7 +7,7 @@ const speech = -30;
 /** In dB: not even noise. */
 const noSignal = -1000;
 
-export interface MicrophoneLevel {
+interface MicrophoneLevel {
   sourceId: string;
   /** In dB, before the fader. */
   level: number;

@@ -31,7 +31,7 @@ export function ExecuteInWorkerProcess() {
   };
 }
 
-export interface StartDependency {
+interface StartDependency {
   /** Starts first. */
   observableServiceName: string;
   observerServiceName: string;

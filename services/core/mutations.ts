@@ -2,7 +2,7 @@ import { isDevelopment } from 'util/build-mode';
 import { packArguments, unpackArguments } from './sent-arguments';
 import type { MutationHandler, MutationPayload, Store, StoreModule } from './store';
 
-export interface MutationOptions {
+interface MutationOptions {
   /** The body may touch more of `this` than `state`. */
   unsafe?: boolean;
   /** False: the change stays in the window that commits it. */

@@ -2,7 +2,7 @@ import { getIpc } from 'shell/client/ipc';
 import type { MutationRecord, Store } from './store';
 
 /** Consecutive changes as the JSON text of a list of records; the first has the number `from`. */
-export interface ChangeBatch {
+interface ChangeBatch {
   from: number;
   records: string;
 }
@@ -11,7 +11,7 @@ export interface ChangeBatch {
  * The whole state as it is after the change with that number: as JSON text, since messages get theirs
  * only when the worker has finished what it is doing, and by then there can be further changes.
  */
-export interface StateSnapshot {
+interface StateSnapshot {
   number: number;
   state: string;
 }

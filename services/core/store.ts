@@ -35,7 +35,7 @@ function shareOne(a: Set<string>, b: Set<string>) {
 }
 
 /** The window's own flags; no other window ever sees or replaces them. */
-export interface WindowFlags {
+interface WindowFlags {
   /** The worker's whole state has arrived. */
   bulkLoadFinished: boolean;
   /** The window's translator holds the dictionaries. */

@@ -8,7 +8,7 @@ import { type FontFamily, type FontStyle, libraryFamilies } from './catalogue';
 import { type PackagedStyle, readStyles } from './packages';
 
 /** What a font file says of itself. */
-export interface FontFileInfo {
+interface FontFileInfo {
   family: string;
   bold: boolean;
   italic: boolean;

@@ -4,7 +4,7 @@ import type { Consumer } from './consumer';
 import { MediasoupEntity } from './mediasoup-entity';
 import { answerLimitMs, type ConsumerTrackEvent, type TrackKind } from './records';
 
-export interface GuestTrackOptions {
+interface GuestTrackOptions {
   kind: TrackKind;
   /** The id of the remote producer. */
   trackId: string;

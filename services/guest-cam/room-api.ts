@@ -7,14 +7,14 @@ import { authorizedHeaders, jfetch } from 'util/requests';
 import type { GuestCamService } from '.';
 import { log } from './log';
 
-export interface SocketConfig {
+interface SocketConfig {
   url: string;
   token: string;
   host: { name: string; maxGuests: number };
 }
 
 /** One entry of a list of ICE servers. */
-export interface TurnConfig {
+interface TurnConfig {
   credential?: string;
   expires_at: number;
 }

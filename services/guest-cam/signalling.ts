@@ -5,7 +5,7 @@ import { within } from 'util/time';
 import { log, logError } from './log';
 import { answerLimitMs, type WebRTCEvent } from './records';
 
-export interface SignallingListener {
+interface SignallingListener {
   /** Also after each reconnection. */
   onConnect(): void;
   /** After a close by the server the socket doesn't come back by itself. */

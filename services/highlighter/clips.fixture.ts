@@ -11,7 +11,7 @@ export async function ffmpeg(...args: (string | number)[]) {
   return stdout;
 }
 
-export interface ClipRecipe {
+interface ClipRecipe {
   seconds: number;
   /** Graphs of ffmpeg's own sources. */
   picture?: string;

@@ -155,7 +155,7 @@ export interface TransitionInfo {
 }
 
 /** An empty path means none. */
-export interface BookendVideo {
+interface BookendVideo {
   path: string;
   duration: number | null;
 }

@@ -148,7 +148,6 @@ export type SupportStorageName = keyof typeof supportStorage;
 export type UpdateSettingName = keyof typeof updateSettings;
 export type HostTable = typeof defaultTable;
 
-export const makerHostNames = Object.keys(makerHosts) as (keyof typeof makerHosts)[];
 export const hostNames = Object.keys(hosts) as HostName[];
 export const ingestNames = Object.keys(ingestServers) as IngestName[];
 export const clientIdNames = Object.keys(clientIds) as ClientIdName[];

@@ -5,7 +5,7 @@ import { isDevelopment } from 'util/build-mode';
 export type Dictionary = Record<string, string>;
 
 /** What fills the `%{name}` places of a text. */
-export type TextValues = Record<string, unknown>;
+type TextValues = Record<string, unknown>;
 
 export const fallbackLocale = 'en-US';
 

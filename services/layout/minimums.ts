@@ -4,7 +4,7 @@ export interface Minimum {
   y: number;
 }
 
-export type Orientation = keyof Minimum;
+type Orientation = keyof Minimum;
 export type Minimums = (Minimum | Minimums | undefined)[];
 
 /** What a place without an element keeps. */

@@ -9,7 +9,7 @@ export interface Marker {
   label: string;
 }
 
-export interface Bookmark {
+interface Bookmark {
   /** The label between double quotes. */
   text: string;
   /** In ms. */

@@ -32,7 +32,7 @@ import { applyProfile, getCanvasSize, type Profile, readProfile } from './profil
 import { translateFilterSettings, translateSource } from './translation';
 import { type ObsImporterState, ObsImporterViews } from './views';
 
-export interface FoundCollection {
+interface FoundCollection {
   filename: string;
   name: string;
 }

@@ -33,7 +33,7 @@ import { secretAppFields, storedDisabledApps, storedUnpackedApp } from './stored
 
 export * from './records';
 
-export interface PopOutOptions {
+interface PopOutOptions {
   resizable?: boolean;
   title?: string;
   size?: WindowSize;

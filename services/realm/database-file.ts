@@ -5,7 +5,7 @@ import type { Row } from './database';
 export const databaseFile = 'persistent.realm';
 export const schemaVersion = 2;
 
-export interface DatabaseFile {
+interface DatabaseFile {
   version: number;
   tables: Record<string, Row[]>;
 }

@@ -8,7 +8,7 @@ import {
   type ObjectSchema,
 } from './schema';
 
-export type RealmObjectClass = typeof RealmObject & { schema: ObjectSchema };
+type RealmObjectClass = typeof RealmObject & { schema: ObjectSchema };
 
 /** Every registered schema with its owner class; filled while the classes are defined. */
 export const registeredClasses = new Map<string, { owner: RealmObjectClass; persist: boolean }>();

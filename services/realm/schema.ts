@@ -2,7 +2,7 @@ import { isRecord } from 'util/records';
 import { v4 as uuid } from 'uuid';
 import type { Row } from './database';
 
-export type MemberType =
+type MemberType =
   | 'string'
   | 'int'
   | 'double'

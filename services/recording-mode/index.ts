@@ -21,7 +21,7 @@ export interface RecordingEntry {
   filename: string;
 }
 
-export interface UploadInfo {
+interface UploadInfo {
   uploading?: boolean;
   uploadedBytes?: number;
   totalBytes?: number;

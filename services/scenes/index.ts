@@ -24,7 +24,7 @@ export {
   type SceneItemModel,
 } from './scene-item';
 
-export interface SceneCreateOptions {
+interface SceneCreateOptions {
   /** For a scene that comes back; otherwise it gets an id of its own. */
   sceneId?: string;
   /** The id of a scene whose sources the new one shows as well. */

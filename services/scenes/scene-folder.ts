@@ -9,7 +9,7 @@ import type { SceneItem } from './scene-item';
 import { SceneItemNode } from './scene-node';
 
 /** A node's data with those of everything below it. */
-export interface NodeHierarchy {
+interface NodeHierarchy {
   [member: string]: unknown;
   children: NodeHierarchy[];
 }

@@ -14,7 +14,7 @@ import { createPropertiesManager } from './properties-managers';
 import type { PropertiesManagerSettings, SourceState } from './records';
 
 /** What sources of one kind have in common, beyond their type. */
-export interface ComparisonDetails {
+interface ComparisonDetails {
   type: string;
   propertiesManager?: string;
   isTallyline?: boolean;

@@ -14,7 +14,7 @@ import { jfetch } from 'util/requests';
 
 export type ProgressCallback = (progress: DownloadProgress) => void;
 export type OutputHandler = (stream: 'stdout' | 'stderr', text: string) => void;
-export type BuildEnvironment = 'production' | 'staging' | 'local';
+type BuildEnvironment = 'production' | 'staging' | 'local';
 
 export const noManifest = 'No manifest available. Please check for updates first.';
 

@@ -23,7 +23,7 @@ export interface Route {
 
 export type Routes = Record<CanvasDisplay, Route>;
 
-export interface RoutingMode {
+interface RoutingMode {
   isDualOutputMode: boolean;
   protectedModeEnabled: boolean;
   /** Others can stand in the settings, and get nothing. */

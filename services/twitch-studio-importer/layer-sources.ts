@@ -5,7 +5,7 @@ import { WidgetType } from 'services/widgets/widgets-data';
 import type { Size } from 'util/cover-box';
 import type { GraphNode, PluginSettings } from './layouts-file';
 
-export interface LayerSource {
+interface LayerSource {
   type: string;
   settings?: Settings;
   options?: SourceAddOptions;

@@ -2,7 +2,7 @@ import { type PlatformName, platformList } from 'services/platforms/platform-nam
 import { isRecord } from 'util/records';
 import type { PlatformAuth, UserAuth } from './records';
 
-export interface LinkedAccount {
+interface LinkedAccount {
   platform_name: string;
   platform_id: string;
   access_token: string;

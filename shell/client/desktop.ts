@@ -12,7 +12,7 @@ import { getIpc } from './ipc';
 export type { Bounds, ScreenDisplay, WindowOptions, WindowState };
 
 /** A window of ours under the `windowId` of its page address. */
-export interface WindowReport extends WindowState {
+interface WindowReport extends WindowState {
   windowId: string;
 }
 

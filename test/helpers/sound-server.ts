@@ -9,7 +9,7 @@ import { endingWithUs, endProcess } from './processes';
 const run = promisify(execFile);
 
 /** What is played in the "room" is heard by the device "microphone". */
-export type Sink = 'speakers' | 'headphones' | 'room';
+type Sink = 'speakers' | 'headphones' | 'room';
 const sinks: Sink[] = ['speakers', 'headphones', 'room'];
 
 const rate = 48_000;

@@ -13,7 +13,7 @@ import { Services } from 'views/services';
 import { keepArrowKeys } from 'views/shared/keep-arrow-keys';
 import styles from './ResizeBar.module.css';
 
-export interface ResizeBarProps {
+interface ResizeBarProps {
   /** Of the pane: below the boundary ("top"), or at its left or right. */
   position: 'top' | 'left' | 'right';
   /** In pixels, the size of what lies below the boundary or at its right. The caller holds it. */

@@ -15,7 +15,7 @@ interface StoreOperations<T> {
   subscribe(listener: () => void): () => void;
 }
 
-export type ControllerStore<T> = Readonly<T> & StoreOperations<T>;
+type ControllerStore<T> = Readonly<T> & StoreOperations<T>;
 
 type Source<T> = Pick<StoreOperations<T>, 'getState' | 'subscribe'>;
 

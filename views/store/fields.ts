@@ -5,7 +5,7 @@ import { FieldSignal, Signal } from './signal';
 let endings: Set<() => void> | null = null;
 
 /** Within `change` fields give working copies, which may be changed in place. */
-export function asOneChange<T>(change: () => T): T {
+function asOneChange<T>(change: () => T): T {
   if (endings) return change();
   const own = new Set<() => void>();
   endings = own;

@@ -6,7 +6,7 @@ export interface FieldBinding<T> {
   onChange: (value: T) => void;
 }
 
-export type FormBinding<T, Extra = unknown> = {
+type FormBinding<T, Extra = unknown> = {
   [Name in keyof T]-?: FieldBinding<T[Name]> & Extra;
 };
 

@@ -1,6 +1,6 @@
 type Method = (...args: unknown[]) => unknown;
 
-export type Merged<List> = List extends [infer First, ...infer Rest]
+type Merged<List> = List extends [infer First, ...infer Rest]
   ? Omit<First, keyof Merged<Rest>> & Merged<Rest>
   : unknown;
 

@@ -4,7 +4,7 @@ import { merge } from './merge';
 import { type Exposed, ModuleInstance, type ModuleSource } from './module';
 import { useReads } from './use-reads';
 
-export type UsedModule<Members> = Members & {
+type UsedModule<Members> = Members & {
   /** Adds members of the calling view's own, with their `init` and `destroy`. It is a hook. */
   extend<More extends object>(
     create: (module: Members) => More,

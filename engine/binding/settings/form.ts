@@ -30,7 +30,7 @@ export interface SavedSection {
   parameters?: { name: string; currentValue?: unknown }[] | null;
 }
 
-export type RowType =
+type RowType =
   | 'OBS_PROPERTY_BOOL'
   | 'OBS_PROPERTY_INT'
   | 'OBS_PROPERTY_UINT'

@@ -2,7 +2,7 @@ import { hidden } from '../properties';
 import { Form, flagRow, listRow, plainChoices, type SavedSection, textRow } from './form';
 import { jsonFile, serviceFile, ValueStore } from './value-store';
 
-export interface IngestServers {
+interface IngestServers {
   twitch: string;
   youtube: string;
   youtubeBackup: string;

@@ -25,7 +25,7 @@ const idleMs = 100;
 const patienceMs = 500;
 const againAfterMs = 3000;
 
-export interface DesktopPictureEvents {
+interface DesktopPictureEvents {
   onSize(width: number, height: number): void;
   /** There is no picture until the next `onSize`. */
   onMissing(reason: string): void;

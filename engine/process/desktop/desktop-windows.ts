@@ -14,7 +14,7 @@ const concerned: AtomName[] = [
 /** Some programs write their frame rate into their title. */
 const gatherMs = 50;
 
-export interface WindowListener {
+interface WindowListener {
   onChange(): void;
   /** From now on the number may be another program's. */
   onClosed(number: number): void;

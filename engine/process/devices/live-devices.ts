@@ -5,7 +5,7 @@ import { LivePicture } from './live-picture';
 
 const againAfterMs = 3000;
 
-export interface DeviceUser {
+interface DeviceUser {
   onSize(width: number, height: number): void;
   /** The device doesn't work, or no longer; it is tried again as long as someone uses it. */
   onFailure(reason: string): void;

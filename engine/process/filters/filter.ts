@@ -10,7 +10,7 @@ export interface Size {
 }
 
 /** What a filter works with for one picture. */
-export interface FilterMoment {
+interface FilterMoment {
   time: EngineTime;
   /** A target of the filter's own; `name` tells several apart. */
   surface(width: number, height: number, name?: string): Surface;

@@ -25,7 +25,7 @@ interface Consumer {
   link: TrackLink;
 }
 
-export interface ConnectorOptions {
+interface ConnectorOptions {
   model: Model;
   browser: PageBrowser;
   compositor: Compositor;

@@ -6,7 +6,7 @@ import type { LentPicture } from './lent-picture';
 import type { Packet, PacketFormat } from './packets';
 import { code, type Failure } from './signals';
 
-export interface EncoderEvents {
+interface EncoderEvents {
   /** The first picture went in. */
   onStart(time: EngineTime): void;
   onPacket(packet: Packet): void;

@@ -9,7 +9,7 @@ import type { PacketFormat } from './packets';
 import { code } from './signals';
 import type { Needs } from './thread-messages';
 
-export interface FeedRequest {
+interface FeedRequest {
   context: number;
   /** Whose picture it shows, where stream and recording are rendered apart. */
   picture: 'stream' | 'recording';

@@ -1,6 +1,6 @@
 /** Reads the encoded packets out of a Matroska stream as it arrives from an encoder. */
 
-export interface ReadTrack {
+interface ReadTrack {
   number: number;
   /** The decoder's configuration. */
   configuration: Buffer;

@@ -3,7 +3,7 @@
  * Every block lies in a cluster of its own, so that its time is exact and nothing waits.
  */
 
-export interface PictureTrack {
+interface PictureTrack {
   kind: 'picture';
   width: number;
   height: number;
@@ -12,7 +12,7 @@ export interface PictureTrack {
   h264?: Buffer;
 }
 
-export interface SoundTrack {
+interface SoundTrack {
   kind: 'sound';
   name?: string;
   /** AAC with this decoder configuration; without it float samples. */

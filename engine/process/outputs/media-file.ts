@@ -39,7 +39,7 @@ const formats: Record<string, Format> = {
 export const findFormat = (name: string, soundTracks = 1): Format | null =>
   name === 'flv' && soundTracks > 1 ? null : (formats[name] ?? null);
 
-export interface MediaFileOptions {
+interface MediaFileOptions {
   path: string;
   format: Format;
   packets: PacketFormat;

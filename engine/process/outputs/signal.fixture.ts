@@ -42,7 +42,7 @@ const contextOf = ({ contextId, width, height, frameRate }: Canvas): ContextStat
 });
 
 /** Whoever takes the pictures and the sound. */
-export interface Taker {
+interface Taker {
   wants(contextId: number): boolean;
   onPicture(picture: ComposedPicture): void;
   onSound: SoundConsumer;
@@ -121,7 +121,7 @@ export class TestSignal {
   }
 }
 
-export interface MediaSummary {
+interface MediaSummary {
   codecs: string[];
   width: number;
   height: number;

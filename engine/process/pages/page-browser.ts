@@ -4,7 +4,7 @@ import { BrowserPipe } from 'util/browser-pipe';
 import { giveWay } from '../priority';
 import { PageSounds } from './page-sounds';
 
-export interface RunningBrowser {
+interface RunningBrowser {
   pipe: BrowserPipe;
   sounds: PageSounds;
 }

@@ -16,7 +16,7 @@ export interface WebPageOptions {
   recordsSound: boolean;
 }
 
-export interface WebPageEvents {
+interface WebPageEvents {
   /** A PNG in base64, and when it was made. More come once the returned promise is settled. */
   onPicture(png: string, time: EngineTime): Promise<void>;
   onSamples(samples: Float32Array, time: EngineTime): void;

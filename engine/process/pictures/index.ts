@@ -23,7 +23,7 @@ const modes: RenderingMode[] = ['program', 'stream', 'recording'];
 /** No canvas has this id: it only lets transitions end while there is none. */
 const noCanvas = 0;
 
-export interface PicturesOptions {
+interface PicturesOptions {
   start: EngineStart;
   tell: Tell;
   sound: SoundInputs;

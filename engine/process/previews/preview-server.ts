@@ -16,7 +16,7 @@ interface Frame {
 }
 
 /** A page that shows one display. */
-export class PreviewClient {
+class PreviewClient {
   display = '';
   /** Device pixels for each pixel of the page. */
   scaleFactor = 1;

@@ -18,7 +18,7 @@ const mostAdvanceMs = 2000;
 const trackNumbers = [1, 2, 3, 4, 5, 6];
 
 /** Where the inputs are played that the user wants to hear. */
-export interface MonitorOutput {
+interface MonitorOutput {
   takes(handle: Handle): boolean;
   /** Each block while such an input has a source, also silent ones. */
   write(block: Float32Array): void;

@@ -9,7 +9,7 @@ const run = promisify(execFile);
 /** What the commands print is read here. */
 const inEnglish = () => ({ ...process.env, LC_ALL: 'C.UTF-8', LANGUAGE: '' });
 
-export interface ServerSource {
+interface ServerSource {
   name: string;
   description: string;
   /** For one that gives what a sink plays: the name of that sink. */
@@ -79,7 +79,7 @@ export function followServer(onChange: () => void): () => void {
   return () => shell.stdin.destroy();
 }
 
-export interface ServerStream {
+interface ServerStream {
   direction: 'record' | 'playback';
   device: string;
   latencyMs: number;

@@ -48,7 +48,7 @@ interface Entry {
 
 type Size = Extract<Report, { report: 'sizes' }>['sizes'][number];
 
-export interface SourcesOptions {
+interface SourcesOptions {
   compositor: Compositor;
   sound: SoundInputs;
   tell: Tell;

@@ -3,7 +3,7 @@ import type { Bitmap } from '../compositor/bitmap';
 import { Blending, type Layer, unmoved } from '../compositor/layers';
 import { toColour, toNumber } from '../settings';
 
-export interface TransitionMoment {
+interface TransitionMoment {
   from: Bitmap | null;
   to: Bitmap | null;
   /** 0 to 1. */

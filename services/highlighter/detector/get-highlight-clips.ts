@@ -11,7 +11,7 @@ import {
 } from './messages';
 import { AiHighlighterUpdater } from './updater';
 
-export const cancelMessage = 'Highlight generation canceled';
+const cancelMessage = 'Highlight generation canceled';
 
 /** Characters of one run's error output that reach the log. */
 const logLimit = 2 ** 18;

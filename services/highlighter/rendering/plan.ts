@@ -19,7 +19,7 @@ export interface PlannedClip {
 }
 
 /** A reel in whole frames. Picture, sound, progress and fade-out all follow it, so none can drift. */
-export interface ReelPlan {
+interface ReelPlan {
   clips: PlannedClip[];
   totalFrames: number;
 }

@@ -11,7 +11,7 @@ import { FrameWriteError, fromFailure } from './errors';
 import { removeLeftovers } from './leftovers';
 import type { RenderingOrder, RenderingReport } from './plan';
 
-export interface RenderingJob extends Omit<RenderingOrder, 'output' | 'workFolder'> {
+interface RenderingJob extends Omit<RenderingOrder, 'output' | 'workFolder'> {
   target: string;
   isCancelled(): boolean;
   onSoundDone(): void;

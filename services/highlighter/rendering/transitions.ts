@@ -17,7 +17,7 @@ export type TransitionType = 'None' | 'Random' | ShaderType;
 
 export type TransitionParams = Record<string, unknown>;
 
-export interface AvailableTransition {
+interface AvailableTransition {
   readonly displayName: string;
   type: TransitionType;
   /** They lie over the shader's defaults. */

@@ -9,7 +9,7 @@ export interface TemporaryFileInfo {
   isMultipart: boolean;
 }
 
-export interface UploadedPart {
+interface UploadedPart {
   number: number;
   tag?: string;
 }

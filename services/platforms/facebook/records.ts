@@ -8,7 +8,7 @@ export interface FacebookDestination {
   destinationId: string;
 }
 
-export interface EventParams {
+interface EventParams {
   /** Settings hold it in ms or as a text, Facebook in seconds. */
   start_time?: number | string;
   status?: string;

@@ -32,7 +32,7 @@ export abstract class Node<Data extends object = object, Context = void> {
 }
 
 /** Runs once every record of the list has been loaded. */
-export type DeferredStep = () => Promise<void>;
+type DeferredStep = () => Promise<void>;
 
 /** A list with one record for each of some things of the studio. */
 export abstract class ArrayNode<Stored, Item, Context = void> extends Node<

@@ -1,6 +1,6 @@
 import { $t } from 'services/i18n';
 
-export interface ErrorTypeEntry {
+interface ErrorTypeEntry {
   /** For the user. */
   readonly message: string;
   /** For the support staff, in reports only. */

@@ -4,7 +4,7 @@ import { withoutSecrets } from 'services/secrets/hide-in-log';
 import type { StreamingService } from '../streaming-service';
 import { errorTypes, type StreamErrorType } from './error-types';
 
-export interface RejectedRequest {
+interface RejectedRequest {
   url?: string;
   status?: number;
   statusText?: string;

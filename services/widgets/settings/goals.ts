@@ -54,7 +54,7 @@ export abstract class BaseGoalService extends WidgetSettingsService {
 }
 
 /** A bar that fills up to an amount. */
-export abstract class GenericGoalService extends BaseGoalService {
+abstract class GenericGoalService extends BaseGoalService {
   /** By the keys of a new goal, then by those of the settings. */
   override getMetadata(): WidgetFields {
     return {

@@ -1,7 +1,7 @@
 import { clientIdNames, hostNames, ingestNames } from 'services/hosts/table';
 
 /** Nobody listens there. */
-export const deadHost = '127.0.0.1:1025';
+const deadHost = '127.0.0.1:1025';
 
 /** The platforms know the studio by these, not by the ids that it has built in. */
 export const clientIdOf = (name: (typeof clientIdNames)[number]) => `stand-in-${name}`;

@@ -2,7 +2,7 @@ import type { Bar, Resizes } from 'services/layout/layout-data';
 import { clamp } from 'util/clamp';
 
 /** In pixels along the layout's direction. */
-export interface PartMinimums extends Resizes {
+interface PartMinimums extends Resizes {
   rest: number;
 }
 

@@ -75,7 +75,7 @@ export function ThemePanel({ themes, focused, onFocus, onInstall }: ThemePanelPr
           </button>
         ))}
       </section>
-      <div className={styles.detailPanel}>
+      <div>
         <div className={styles.detailHeader}>
           {designer && <img className={styles.designerLogo} src={designer.avatar} alt="" />}
           <div className={styles.themeDetails}>

@@ -14,7 +14,7 @@ import { Services } from 'views/services';
 import { initStore } from 'views/store';
 import { isAnyDetectionRunning } from '../highlighter/streams/detection';
 
-export type RecordingAction = 'youtube' | 'highlighter' | 'edit' | 'remove';
+type RecordingAction = 'youtube' | 'highlighter' | 'edit' | 'remove';
 
 export class RecordingHistoryController {
   readonly store = initStore({

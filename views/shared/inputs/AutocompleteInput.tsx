@@ -4,7 +4,7 @@ import { InputComponent } from './InputComponent';
 import { InputWrapper } from './InputWrapper';
 import { type InputProps, useInput } from './use-input';
 
-export interface AutocompleteInputProps extends InputProps<string> {
+interface AutocompleteInputProps extends InputProps<string> {
   options?: { label?: string; value: string }[];
 }
 

@@ -2,7 +2,7 @@ import { CheckboxInput } from './CheckboxInput';
 import { InputWrapper } from './InputWrapper';
 import { type InputProps, useInput } from './use-input';
 
-export interface CheckboxGroupProps extends Omit<InputProps<unknown>, 'onChange'> {
+interface CheckboxGroupProps extends Omit<InputProps<unknown>, 'onChange'> {
   /** The boxes by their keys. */
   children?: Record<string, Pick<InputProps<boolean>, 'label' | 'tooltip' | 'disabled'>>;
   values: Record<string, unknown>;

@@ -27,7 +27,7 @@ export async function showFileDialog(choice: FileChoice) {
   if (path) choice.onChange?.(path);
 }
 
-export interface FileInputProps extends InputProps<string>, FileChoice {
+interface FileInputProps extends InputProps<string>, FileChoice {
   buttonContent?: ReactNode;
   /** The path can be typed too. */
   isTypable?: boolean;

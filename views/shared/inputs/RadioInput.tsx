@@ -5,7 +5,7 @@ import { InputWrapper } from './InputWrapper';
 import styles from './RadioInput.module.css';
 import { type InputProps, useInput } from './use-input';
 
-export interface RadioOption<T> {
+interface RadioOption<T> {
   label: ReactNode;
   value: T;
   description?: string;
@@ -13,7 +13,7 @@ export interface RadioOption<T> {
   icon?: string;
 }
 
-export interface RadioInputProps<T> extends InputProps<T> {
+interface RadioInputProps<T> extends InputProps<T> {
   options: RadioOption<T>[];
   defaultValue?: T;
   id?: string;

@@ -4,12 +4,12 @@ import { InputComponent } from './InputComponent';
 import { InputWrapper } from './InputWrapper';
 import { type InputProps, useInput } from './use-input';
 
-export interface OptionSection {
+interface OptionSection {
   label: string;
   options: { label: string; value: string }[];
 }
 
-export interface SectionedMultiselectInputProps extends InputProps<string | null> {
+interface SectionedMultiselectInputProps extends InputProps<string | null> {
   options?: OptionSection[];
   /** The choice can be cleared, which reports null. */
   allowEmpty?: boolean;

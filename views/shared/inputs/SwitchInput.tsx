@@ -6,7 +6,7 @@ import { InputWrapper } from './InputWrapper';
 import styles from './SwitchInput.module.css';
 import { type InputProps, useInput } from './use-input';
 
-export interface SwitchInputProps extends InputProps<boolean> {
+interface SwitchInputProps extends InputProps<boolean> {
   checkedChildren?: ReactNode;
   unCheckedChildren?: ReactNode;
   /** With `layout` "horizontal": a larger switch that shows a check mark while on. */

@@ -7,9 +7,9 @@ import { InputWrapper } from './InputWrapper';
 import { type ListOption, type OptionLooks, type RenderedOption, renderOption } from './options';
 import { type InputProps, useInput } from './use-input';
 
-export type TagProps = Parameters<NonNullable<SelectProps['tagRender']>>[0];
+type TagProps = Parameters<NonNullable<SelectProps['tagRender']>>[0];
 
-export interface TagsInputProps<T extends string | number> extends InputProps<T[]>, OptionLooks<T> {
+interface TagsInputProps<T extends string | number> extends InputProps<T[]>, OptionLooks<T> {
   options?: ListOption<T>[];
   /** With "tags" the user may make up entries. */
   mode?: 'multiple' | 'tags';

@@ -4,7 +4,7 @@ import { InputComponent } from './InputComponent';
 import { InputWrapper } from './InputWrapper';
 import { type TextInputProps, useTextInput } from './use-text-input';
 
-export type TextAreaInputProps = TextInputProps<string> &
+type TextAreaInputProps = TextInputProps<string> &
   Pick<TextAreaProps, 'autoFocus' | 'showCount' | 'autoSize' | 'maxLength' | 'rows'>;
 
 /** Several lines of text. */

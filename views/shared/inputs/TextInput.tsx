@@ -4,7 +4,7 @@ import { InputComponent } from './InputComponent';
 import { InputWrapper } from './InputWrapper';
 import { type TextInputProps, useTextInput } from './use-text-input';
 
-export interface TextFieldProps
+interface TextFieldProps
   extends TextInputProps<string>,
     Pick<
       KitInputProps,

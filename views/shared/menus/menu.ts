@@ -14,7 +14,7 @@ export interface MenuEntry {
   submenu?: MenuEntry[];
 }
 
-export interface MenuPopup {
+interface MenuPopup {
   entries: MenuEntry[];
   position?: Point;
 }

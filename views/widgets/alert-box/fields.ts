@@ -3,11 +3,11 @@ import { type FieldMetadata, metadata } from 'views/shared/inputs';
 import { toLeadingInteger } from '../common/leading-integer';
 
 /** What every input of a field takes from its description. */
-export interface AlertField extends Pick<FieldMetadata, 'label' | 'tooltip' | 'min' | 'max'> {
+interface AlertField extends Pick<FieldMetadata, 'label' | 'tooltip' | 'min' | 'max'> {
   type?: string;
 }
 
-export type AlertFields = Record<string, AlertField | undefined>;
+type AlertFields = Record<string, AlertField | undefined>;
 
 export const getGeneralMetadata = (): AlertFields => ({
   alert_delay: metadata.seconds({ label: $t('Global Alert Delay'), max: 30_000 }),

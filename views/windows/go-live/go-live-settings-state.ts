@@ -16,7 +16,7 @@ const commonFieldNames = ['title', 'description'] as const;
 
 export type CommonFields = Record<(typeof commonFieldNames)[number], string>;
 
-export interface GoLiveWindowRecord extends GoLiveSettingsRecord {
+interface GoLiveWindowRecord extends GoLiveSettingsRecord {
   /** The text of the post on X. */
   tweetText: string;
   /** Until the answers of the platforms are in the record. */

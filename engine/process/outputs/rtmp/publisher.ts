@@ -6,7 +6,7 @@ import { answerLogin } from './login';
 import { SendQueue } from './send-queue';
 import type { StreamTarget } from './target';
 
-export type PublishErrorKind = 'unreachable' | 'refused' | 'lost';
+type PublishErrorKind = 'unreachable' | 'refused' | 'lost';
 
 export class PublishError extends Error {
   constructor(

@@ -3,7 +3,7 @@ import { Server } from 'socket.io';
 import { listen } from '../server';
 import type { Tokens } from '../tokens';
 
-export interface AccountEvent {
+interface AccountEvent {
   type: string;
   for?: string;
   message?: unknown;

@@ -1,10 +1,8 @@
-import { createHash } from 'node:crypto';
 import { buffer } from 'node:stream/consumers';
 import { ZipFile } from 'yazl';
 import { demand, Refusal, Reply } from '../replies';
 import type { Routes, Service } from '../server';
-
-const digestOf = (content: string | Buffer) => createHash('sha256').update(content).digest('hex');
+import { digestOf } from './updates';
 
 const serving = (routes: Routes): Service => ({ routes, describe: ({ message }) => ({ message }) });
 

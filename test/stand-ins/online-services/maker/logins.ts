@@ -13,7 +13,7 @@ const outcomes = {
     'success=false&reason=connected_with_another_account',
 };
 
-export type LoginAnswer = keyof typeof outcomes;
+type LoginAnswer = keyof typeof outcomes;
 
 interface Login {
   provider: Provider;

@@ -6,7 +6,7 @@ import type { CodeLanguage } from './editor-setup';
 
 const CodeField = loadOnDemand(() => import('./CodeField'));
 
-export interface CodeInputProps extends InputProps<string> {
+interface CodeInputProps extends InputProps<string> {
   lang: CodeLanguage;
   /** In pixels; "100%" with `nowrap` fills the box around it. */
   height?: number | '100%';

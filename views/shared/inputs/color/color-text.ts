@@ -1,5 +1,5 @@
 /** Red, green and blue up to 255, opacity up to 1. */
-export interface Rgba {
+interface Rgba {
   r: number;
   g: number;
   b: number;

@@ -5,7 +5,7 @@ import { type InputProps, useInput } from '../use-input';
 
 const DateField = loadOnDemand(() => import('./DateField'));
 
-export interface DateInputProps extends Omit<InputProps<Date>, 'value'> {
+interface DateInputProps extends Omit<InputProps<Date>, 'value'> {
   value?: Date | number | string;
 }
 

@@ -10,7 +10,7 @@ import { type InputProps, useInput } from '../use-input';
 import styles from './media.module.css';
 import { readImage } from './read-image';
 
-export interface ImageInputProps extends InputProps<string> {
+interface ImageInputProps extends InputProps<string> {
   /** In bytes. */
   maxFileSize?: number;
   /** In place of reporting an empty text. */

@@ -12,7 +12,7 @@ function Preview({ address }: { address: string }) {
   return <img src={getImageAddress(address)} alt="" className={styles.preview} />;
 }
 
-export interface MediaUrlInputProps extends InputProps<string> {
+interface MediaUrlInputProps extends InputProps<string> {
   /** Shown while there is no value. */
   clearImage?: string;
 }

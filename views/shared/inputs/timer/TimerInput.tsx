@@ -8,7 +8,7 @@ import { choosePart, formatPart, getChoices, getPart, stepPart, type Unit } from
 import { TimerColumn } from './TimerColumn';
 import styles from './TimerInput.module.css';
 
-export interface TimerInputProps extends InputProps<number> {
+interface TimerInputProps extends InputProps<number> {
   min?: number;
   /** The units that it offers beside minutes, such as "hms". */
   format?: string;

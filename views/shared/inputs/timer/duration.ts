@@ -1,5 +1,5 @@
 /** In seconds. */
-export const unitLengths = { h: 3600, m: 60, s: 1 };
+const unitLengths = { h: 3600, m: 60, s: 1 };
 
 export type Unit = keyof typeof unitLengths;
 

@@ -1,12 +1,12 @@
 import { v4 as uuid } from 'uuid';
 
-export interface WheelCategory {
+interface WheelCategory {
   key: string;
   prize: string;
   color: string;
 }
 
-export interface WheelSection {
+interface WheelSection {
   key: string;
   /** A position among the categories. */
   category: number;

@@ -4,7 +4,7 @@ const fieldValues = 'textarea, .ant-select, .cm-editor';
 /** Text runs on through any other element, such as a link or a bold word. */
 const blocks = 'div, section, p, li, td, th, label, button, h1, h2, h3, h4';
 
-export interface PageText {
+interface PageText {
   /** A line for each block. */
   text: string;
   /** In their order, each with the place in `text` at which it begins. */

@@ -10,7 +10,7 @@ import { PeerRequests, type Room, type Stream } from './peer';
 import { IncomingTrack, rtpCapabilities } from './tracks';
 import type { Transport } from './transport';
 
-export interface RoomRequest {
+interface RoomRequest {
   type: string;
   data: Record<string, unknown>;
 }

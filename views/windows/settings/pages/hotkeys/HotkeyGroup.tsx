@@ -7,7 +7,7 @@ import { Tabs } from 'views/shared/Tabs';
 import { onDisplay } from './filter-hotkeys';
 import { Hotkey, type OnRebind } from './Hotkey';
 
-export interface HotkeyGroupProps {
+interface HotkeyGroupProps {
   hotkeys: DescribedHotkey[];
   /** With one the group can be opened and closed, except in a search. */
   title?: string;

@@ -6,7 +6,7 @@ import { canvasSides } from 'services/video-settings/video-info';
 export type ResolutionKey = 'baseRes' | 'outputRes';
 
 /** As texts such as "1920x1080". */
-export type Resolutions = Record<ResolutionKey, string>;
+type Resolutions = Record<ResolutionKey, string>;
 
 const CANVAS_RES_OPTIONS = ['1920x1080', '1280x720'];
 const VERTICAL_CANVAS_OPTIONS = ['720x1280', '1080x1920'];
