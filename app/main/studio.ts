@@ -180,7 +180,6 @@ export class Studio {
   private async openChildWindow() {
     const window = await this.windows.open('child', {
       frame: false,
-      fullscreenable: false,
       backgroundColor,
     });
     window.onCloseRequest(() => {
@@ -199,7 +198,6 @@ export class Studio {
       env: ownVariables(process.env),
       argv: process.argv,
       platform: process.platform,
-      pid: process.pid,
       paths: this.options.folders,
       locale: systemLocale(process.env),
       ...this.storedData.copy(),

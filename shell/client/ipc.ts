@@ -20,7 +20,6 @@ export interface StartRecord {
   env: Record<string, string | undefined>;
   argv: string[];
   platform: string;
-  pid: number;
   paths: {
     /** Holds the bundles and dictionaries. */
     app: string;

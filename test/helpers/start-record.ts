@@ -17,7 +17,6 @@ export const createStartRecord = (
   env: Object.assign(env, { TARVO_API_PORT: env.TARVO_API_PORT ?? '0' }),
   argv: [],
   platform: 'linux',
-  pid: 1,
   paths: {
     app: process.cwd(),
     appData: folder,

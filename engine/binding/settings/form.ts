@@ -91,10 +91,6 @@ export class Form {
     store.learn?.([...this.rows.values()].map(keyOf));
   }
 
-  has(name: string): boolean {
-    return this.rows.has(name);
-  }
-
   read(name: string): SettingValue {
     const row = this.rows.get(name);
     if (!row) throw new Error(`The settings have no row "${name}"`);
