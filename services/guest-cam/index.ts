@@ -31,7 +31,7 @@ import { RoomApi } from './room-api';
 import { Signalling } from './signalling';
 import { StreamReports } from './stream-reports';
 
-export { connectorType, type GuestRecord } from './records';
+export type { GuestRecord } from './records';
 
 const defaultMaxGuests = 2;
 /** A server that closes every connection is not asked more often than this. */

@@ -3,7 +3,7 @@ import type { I18nService } from 'services/i18n';
 import { usesBetaServers, usesLocalServers } from 'util/build-mode';
 import { getAddress, getHost, schemeOf } from './addresses';
 
-export { getAddress, getClientId, getHost, getIngestServer, getWholeAddress } from './addresses';
+export { getAddress, getHost, getWholeAddress } from './addresses';
 
 /** What the maker's pages know the studio's shell by. */
 export const shellId = 'desktop';

@@ -2,8 +2,6 @@ import { Service } from 'services/core';
 import { KeyHookClient, type KeyRegistration } from 'shell/client/key-hook';
 import { modifierNames } from 'shell/client/keys';
 
-export type { KeyRegistration };
-
 const defaultNamespace = 'global';
 
 /**

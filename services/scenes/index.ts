@@ -17,12 +17,7 @@ import { ScenesViews } from './scenes-views';
 export * from './records';
 export { Scene, type SceneItemAddOptions, type SceneNode } from './scene';
 export { SceneItemFolder } from './scene-folder';
-export {
-  type ItemSettings,
-  type ItemSettingsPatch,
-  SceneItem,
-  type SceneItemModel,
-} from './scene-item';
+export { type ItemSettingsPatch, SceneItem } from './scene-item';
 
 interface SceneCreateOptions {
   /** For a scene that comes back; otherwise it gets an id of its own. */

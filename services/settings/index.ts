@@ -35,7 +35,7 @@ import {
   SettingsViews,
 } from './settings-views';
 
-export type { ObsFormField, ObsFormFieldType, ObsFormOption, ObsFormValue } from './form-fields';
+export type { ObsFormField, ObsFormFieldType, ObsFormValue } from './form-fields';
 export * from './form-sections';
 export { ESettingsCategoryType, type SettingsCategoryData } from './settings-views';
 

@@ -28,7 +28,7 @@ import {
   type WindowSize,
 } from './window-records';
 
-export type { ChildWindowRecord, OneOffWindowOptions, WindowRecord } from './window-records';
+export type { ChildWindowRecord, OneOffWindowOptions } from './window-records';
 
 /** By the id of the window. */
 type WindowsState = Record<string, OneOffWindowRecord> & {

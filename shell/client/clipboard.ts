@@ -1,8 +1,6 @@
 import type { ClipboardContent } from '../types';
 import { getIpc } from './ipc';
 
-export type { ClipboardContent };
-
 /** A short text, whichever program has the focus: users go elsewhere while they wait for one. */
 export const writeClipboardText = (text: string) => getIpc().invoke<void>('clipboard-write', text);
 

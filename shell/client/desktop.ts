@@ -9,7 +9,7 @@ import type {
 } from '../types';
 import { getIpc } from './ipc';
 
-export type { Bounds, ScreenDisplay, WindowOptions, WindowState };
+export type { Bounds, ScreenDisplay, WindowOptions };
 
 /** A window of ours under the `windowId` of its page address. */
 interface WindowReport extends WindowState {

@@ -6,7 +6,7 @@ import type {
 import type { Bounds } from '../types';
 import { getIpc } from './ipc';
 
-export type { EmbeddedPageEvents, EmbeddedPageOptions, EmbeddedPageOrders };
+export type { EmbeddedPageOptions };
 
 /** A newer load has taken the place of this one, or the page was destroyed: no failure to the user. */
 export const isAbortedLoad = (error: unknown) =>

@@ -5,13 +5,11 @@ export * from './form-binding';
 export * from './hooks';
 export { merge } from './merge';
 export {
-  type Exposed,
   inject,
   injectChild,
   injectIsChild,
   injectQuery,
   injectWatch,
-  type ModuleSource,
   type Query,
 } from './module';
 export { injectState, type ViewState } from './state';

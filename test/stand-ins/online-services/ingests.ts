@@ -11,7 +11,7 @@ const ingestNames = [
   ...(['instagram', 'custom', 'relay'] as const),
 ];
 
-export type IngestName = (typeof ingestNames)[number];
+type IngestName = (typeof ingestNames)[number];
 
 /** More than the headers of a stream. */
 const leastBytes = 20_000;

@@ -9,8 +9,6 @@ import { TikTokEditStreamInfo } from './tiktok/TikTokEditStreamInfo';
 import { TwitchEditStreamInfo } from './twitch/TwitchEditStreamInfo';
 import { YoutubeEditStreamInfo } from './youtube/YoutubeEditStreamInfo';
 
-export type { LayoutMode, PlatformFormProps } from './platform-form';
-
 const forms: Record<PlatformName, unknown> = {
   twitch: TwitchEditStreamInfo,
   youtube: YoutubeEditStreamInfo,
