@@ -84,7 +84,7 @@ function ModalFooter() {
 
 /** Takes the destinations and the information of a stream, then follows its start. */
 export default function GoLiveWindow() {
-  const { form, lifecycle } = useGoLiveSettingsRoot().extend(settings => ({
+  const { form, clicks, lifecycle } = useGoLiveSettingsRoot().extend(settings => ({
     destroy() {
       const { actions } = Services.StreamingService;
       if (settings.checklist.startVideoTransmission === 'done') actions.resetError();
@@ -95,7 +95,12 @@ export default function GoLiveWindow() {
   const showsChecklist = lifecycle === 'runChecklist' || lifecycle === 'live';
   return (
     <ModalLayout footer={<ModalFooter />} bodyStyle={{ padding: 0 }}>
-      <Form form={form} name="editStreamForm" className={styles.form}>
+      <Form
+        form={form}
+        name="editStreamForm"
+        className={styles.form}
+        onInput={() => clicks.giveTimeToType()}
+      >
         {/* The way back to the settings has no motion. */}
         <Pane visible={!showsChecklist} motionName="slideright" motionEnter={false}>
           <GoLiveSettings />

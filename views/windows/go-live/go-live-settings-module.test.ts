@@ -121,6 +121,23 @@ test('quick clicks on several cards are all kept, also by a window that closes',
   expect(streaming.views.customDestinations.map(({ enabled }) => enabled)).toEqual([true, true]);
 });
 
+test('a platform that was switched on waits for the end of a text', async () => {
+  const { settings, loaded } = await openWindow();
+  const { clicks } = settings;
+  vi.useFakeTimers();
+  clicks.giveTimeToType();
+  clicks.togglePlatform('youtube', true);
+  for (let key = 0; key < 5; key++) {
+    vi.advanceTimersByTime(400);
+    clicks.giveTimeToType();
+  }
+  expect(settings.enabledPlatforms).toEqual(['twitch']);
+  vi.advanceTimersByTime(1500);
+  vi.useRealTimers();
+  expect(settings.enabledPlatforms).toEqual(['twitch', 'youtube']);
+  await loaded();
+});
+
 test('an invalid form sends nothing', async () => {
   const { settings, streaming, validateFields, toasts } = await openWindow();
   const calls = [vi.spyOn(streaming, 'goLive'), vi.spyOn(streaming, 'updateStreamSettings')];
