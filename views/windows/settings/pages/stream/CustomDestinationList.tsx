@@ -9,6 +9,9 @@ import { StreamSettingsModule } from './stream-settings-module';
 
 const mostDestinations = 5;
 
+/** A form opens at the end of the page, mostly below what is in sight. */
+const reveal = (form: HTMLElement | null) => form?.scrollIntoView({ block: 'nearest' });
+
 function CustomDestination(props: { index: number; destination: CustomDestinationRecord }) {
   const { index, destination } = props;
   const { editCustomDestMode, removeCustomDest, editCustomDest } = useModule(StreamSettingsModule);
@@ -33,7 +36,7 @@ function CustomDestination(props: { index: number; destination: CustomDestinatio
         )}
       </div>
       {isEdited && (
-        <div className={styles.destinationForm}>
+        <div ref={reveal} className={styles.destinationForm}>
           <CustomDestForm />
         </div>
       )}
@@ -59,7 +62,7 @@ export function CustomDestinationList() {
       )}
       {isFull && <p>{$t('Maximum custom destinations has been added')}</p>}
       {editCustomDestMode === true && (
-        <section className="section">
+        <section ref={reveal} className="section">
           <CustomDestForm />
         </section>
       )}
