@@ -8,6 +8,8 @@ import { ObsSettingsSection } from '../ObsSettingsSection';
 
 const messageSeconds = 3;
 
+const switchLooks = { layout: 'horizontal', style: { marginBottom: 8 } } as const;
+
 function OverlayControls() {
   const { GameOverlayService } = Services;
   const { actions } = GameOverlayService;
@@ -15,16 +17,19 @@ function OverlayControls() {
   return (
     <>
       <SwitchInput
+        {...switchLooks}
         label={$t('Show Chat')}
         value={windowProperties.chat.enabled}
         onChange={() => actions.toggleWindowEnabled('chat')}
       />
       <SwitchInput
+        {...switchLooks}
         label={$t('Show Recent Events')}
         value={windowProperties.recentEvents.enabled}
         onChange={() => actions.toggleWindowEnabled('recentEvents')}
       />
       <SwitchInput
+        {...switchLooks}
         label={$t('Toggle positioning mode')}
         value={previewMode}
         onChange={() => actions.setPreviewMode(!previewMode)}
@@ -66,7 +71,12 @@ export function GameOverlay() {
   if (isSwitching) return <ObsSettingsSection />;
   return (
     <ObsSettingsSection>
-      <SwitchInput label={$t('Enable in-game overlay')} value={isEnabled} onChange={switchTo} />
+      <SwitchInput
+        {...switchLooks}
+        label={$t('Enable in-game overlay')}
+        value={isEnabled}
+        onChange={switchTo}
+      />
       {isEnabled && <OverlayControls />}
       <p>{$t('Set a hotkey in Hotkey Settings to toggle the in-game overlay')}</p>
       <p>
