@@ -2,7 +2,7 @@ import { getServiceInstance } from 'services/core';
 import type { SceneCollectionsService } from 'services/scene-collections';
 import type { Selection } from 'services/selection';
 
-/** Forgets the pairs of nodes that are to be as if they had never been made. */
+/** For nodes that are removed, or to be as if they had never been made. */
 export function forgetPairs(sceneId: string, nodeIds: string[]) {
   const collections = getServiceInstance<SceneCollectionsService>('SceneCollectionsService');
   const getPairs = () => Object.entries(collections.sceneNodeMaps?.[sceneId] ?? {});
