@@ -7,7 +7,6 @@ export { merge } from './merge';
 export {
   inject,
   injectChild,
-  injectIsChild,
   injectQuery,
   injectWatch,
   type Query,

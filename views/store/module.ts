@@ -45,11 +45,7 @@ export class ModuleInstance<M extends object> {
   private stops: (() => void)[] = [];
   private isStarted = false;
 
-  constructor(
-    source: ModuleSource<M>,
-    args: unknown[] = [],
-    readonly isChild = false,
-  ) {
+  constructor(source: ModuleSource<M>, args: unknown[] = []) {
     this.module = this.build(() =>
       isClass(source) ? Reflect.construct(source, args) : Reflect.apply(source, undefined, args),
     );
@@ -97,16 +93,13 @@ export function injectChild<M extends object, Args extends unknown[]>(
   ...args: Args
 ): Exposed<M> {
   const parent = getBuilding('injectChild');
-  const child = new ModuleInstance(source, args, true);
+  const child = new ModuleInstance(source, args);
   parent.whileAlive(() => {
     child.start();
     return () => child.stop();
   });
   return child.exposed;
 }
-
-/** Whether the module was made by `injectChild`. */
-export const injectIsChild = () => getBuilding('injectIsChild').isChild;
 
 /** Calls back when what the selector reads of view state or services gives another value. */
 export function injectWatch<T>(selector: () => T, callback: (value: T, last: T) => unknown) {

@@ -10,7 +10,6 @@ import {
   initStore,
   injectChild,
   injectFormBinding,
-  injectIsChild,
   injectQuery,
   injectState,
   injectWatch,
@@ -110,7 +109,7 @@ test('a module starts once, is found beneath its creator, and ends with all that
       () => state.count,
       (count, last) => log.push(`${last}>${count}`),
     );
-    injectChild(() => hooks(injectIsChild() ? 'child' : 'orphan'));
+    injectChild(() => hooks('child'));
     return { state, ...hooks('root') };
   };
   const shown: number[] = [];

@@ -1,6 +1,6 @@
 import type { Settings } from 'engine/protocol';
 import { type ColourKey, tableSide } from '../compositor/compositor';
-import { toColour, toNumber, toText } from '../settings';
+import { toColour, toNumber, toText } from '../setting-values';
 import { type Colour, ColourTable, type Correction, corrector } from './colour-table';
 import type { CreateFilter, FilterTools, PictureFilter } from './filter';
 

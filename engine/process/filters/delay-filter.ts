@@ -2,7 +2,7 @@ import type { Bitmap } from '../compositor/bitmap';
 import type { Surface } from '../compositor/compositor';
 import { unmoved } from '../compositor/layers';
 import type { EngineTime } from '../parts';
-import { toWhole } from '../settings';
+import { toWhole } from '../setting-values';
 import type { CreateFilter } from './filter';
 
 /** Longer delays of large pictures keep fewer of them. */

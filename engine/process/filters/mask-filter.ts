@@ -1,6 +1,6 @@
 import { Bitmap } from '../compositor/bitmap';
 import { Blending, type Layer, unmoved } from '../compositor/layers';
-import { toColour, toNumber, toText } from '../settings';
+import { toColour, toNumber, toText } from '../setting-values';
 import type { CreateFilter, Size } from './filter';
 
 const blends: Record<string, number> = {

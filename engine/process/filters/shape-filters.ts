@@ -1,6 +1,6 @@
 import { type Bitmap, mostPixelsASide } from '../compositor/bitmap';
 import { type Layer, unmoved } from '../compositor/layers';
-import { toNumber, toText, toWhole } from '../settings';
+import { toNumber, toText, toWhole } from '../setting-values';
 import type { CreateFilter, Size } from './filter';
 
 /** A tiny picture would have to be repeated without end. */

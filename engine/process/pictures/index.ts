@@ -13,11 +13,11 @@ import { DisplayDrawer } from '../previews/display-drawer';
 import { PreviewServer } from '../previews/preview-server';
 import { Sources } from '../sources/sources';
 import { TransitionRuns } from '../transitions/transition-runs';
+import { findUses } from '../uses';
 import { type Frame, FrameClock } from './clock';
 import { FrameCounts } from './frame-counts';
 import { Renderer, type View } from './renderer';
 import { Surfaces } from './surfaces';
-import { findUses } from './uses';
 
 const modes: RenderingMode[] = ['program', 'stream', 'recording'];
 /** No canvas has this id: it only lets transitions end while there is none. */

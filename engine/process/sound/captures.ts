@@ -1,6 +1,6 @@
 import { isSoundOnly, type SoundSink } from 'engine/process/parts';
 import type { Change, Handle, InputState } from 'engine/protocol';
-import { toText } from '../settings';
+import { toText } from '../setting-values';
 import { DeviceCapture } from './device-capture';
 import type { AudioDevices, DeviceChoice } from './devices';
 

@@ -1,7 +1,7 @@
 import type { InputState } from 'engine/protocol';
 import type { UsedDevice } from '../devices/live-devices';
-import type { Use } from '../pictures/uses';
-import { toText } from '../settings';
+import { toText } from '../setting-values';
+import type { Use } from '../uses';
 import type { PictureSource, SourceTools } from './source';
 
 const customResolution = 1;

@@ -5,8 +5,8 @@ import { DesktopPicture } from '../desktop/desktop-picture';
 import { type OpenSubject, screenSubject, windowSubject } from '../desktop/subjects';
 import { WindowChoice } from '../desktop/window-choice';
 import type { EngineTime } from '../parts';
-import type { Use } from '../pictures/uses';
-import { toText } from '../settings';
+import { toText } from '../setting-values';
+import type { Use } from '../uses';
 import type { PictureSource, SourceTools } from './source';
 
 const anyGame = 'game:1';

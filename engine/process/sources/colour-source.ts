@@ -1,6 +1,6 @@
 import type { InputState } from 'engine/protocol';
 import { Bitmap, mostPixelsASide } from '../compositor/bitmap';
-import { toColour, toWhole } from '../settings';
+import { toColour, toWhole } from '../setting-values';
 import type { PictureSource, SourceTools } from './source';
 
 export class ColourSource implements PictureSource {

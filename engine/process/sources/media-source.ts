@@ -4,8 +4,8 @@ import { Movie } from '../media/movie';
 import type { MovieOptions } from '../media/movie-command';
 import type { MediaInfo } from '../media/probe';
 import type { EngineTime, SoundSink } from '../parts';
-import type { Use } from '../pictures/uses';
-import { toNumber, toText } from '../settings';
+import { toNumber, toText } from '../setting-values';
+import type { Use } from '../uses';
 import type { PictureSource, SourceTools } from './source';
 
 interface Playback {

@@ -5,8 +5,8 @@ import { Bitmap } from '../compositor/bitmap';
 import { PictureDelay } from '../pages/picture-delay';
 import { WebPage, type WebPageOptions } from '../pages/web-page';
 import type { EngineTime, SoundSink } from '../parts';
-import type { Use } from '../pictures/uses';
-import { toText, toWhole } from '../settings';
+import { toText, toWhole } from '../setting-values';
+import type { Use } from '../uses';
 import type { PictureSource, SourceTools } from './source';
 
 const againAfterMs = 3000;

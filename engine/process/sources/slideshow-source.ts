@@ -6,8 +6,8 @@ import { type Bitmap, mostPixelsASide } from '../compositor/bitmap';
 import type { Surface } from '../compositor/compositor';
 import { Blending, type Layer } from '../compositor/layers';
 import type { EngineTime } from '../parts';
-import type { Use } from '../pictures/uses';
-import { toText, toWhole } from '../settings';
+import { toText, toWhole } from '../setting-values';
+import type { Use } from '../uses';
 import type { PictureSource, SourceTools } from './source';
 import { toBitmap } from './still-bitmap';
 

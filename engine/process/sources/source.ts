@@ -10,7 +10,7 @@ import type { MediaStreams } from '../media/media-streams';
 import type { PageBrowser } from '../pages/page-browser';
 import type { EngineTime, SoundSink } from '../parts';
 import type { FrameTimes } from '../pictures/clock';
-import type { Use } from '../pictures/uses';
+import type { Use } from '../uses';
 
 /** Something that has a picture, or none yet. */
 export interface PictureSource {

@@ -12,7 +12,7 @@ import type { MediaStreams } from '../media/media-streams';
 import type { PageBrowser } from '../pages/page-browser';
 import type { EngineTime, SoundInputs, Tell } from '../parts';
 import type { FrameTimes } from '../pictures/clock';
-import type { Use } from '../pictures/uses';
+import type { Use } from '../uses';
 import { CameraSource } from './camera-source';
 import { CaptureSource } from './capture-source';
 import { ColourSource } from './colour-source';

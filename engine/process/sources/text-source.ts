@@ -3,7 +3,7 @@ import type { InputState } from 'engine/protocol';
 import { Bitmap, mostPixelsASide } from '../compositor/bitmap';
 import type { TextStyle } from '../drawing/text';
 import { requireOrdinaryFile } from '../ordinary-file';
-import { toColour, toNumber, toText, toWhole } from '../settings';
+import { toColour, toNumber, toText, toWhole } from '../setting-values';
 import type { PictureSource, SourceTools } from './source';
 import { watchFile } from './watch-file';
 

@@ -4,7 +4,7 @@ import { mediaInput } from '../media/media-input';
 import type { MediaStreams } from '../media/media-streams';
 import { Movie } from '../media/movie';
 import type { EngineTime, SoundSink } from '../parts';
-import { toNumber, toText } from '../settings';
+import { toNumber, toText } from '../setting-values';
 import type { Film } from './transition-layers';
 import type { Run } from './transition-runs';
 

@@ -1,7 +1,7 @@
 import type { Settings } from 'engine/protocol';
 import type { Bitmap } from '../compositor/bitmap';
 import { Blending, type Layer, unmoved } from '../compositor/layers';
-import { toColour, toNumber } from '../settings';
+import { toColour, toNumber } from '../setting-values';
 
 interface TransitionMoment {
   from: Bitmap | null;

@@ -2,8 +2,8 @@ import type { Handle, TransitionState } from 'engine/protocol';
 import type { Compositor } from '../compositor/compositor';
 import type { MediaStreams } from '../media/media-streams';
 import type { EngineTime, SoundInputs, Tell } from '../parts';
-import type { Use } from '../pictures/uses';
-import { toText } from '../settings';
+import { toText } from '../setting-values';
+import type { Use } from '../uses';
 import { StingerRun } from './stinger-run';
 import type { Film } from './transition-layers';
 

@@ -10,8 +10,8 @@ import {
   useState,
 } from 'react';
 import { useMeasure } from 'views/hooks/use-measure';
-import { HasCursorContext } from './RowButton';
 import styles from './RowTree.module.css';
+import { HasCursorContext } from './row-parts';
 import { findPlaces, type RowDrop, type RowEntry } from './row-places';
 import { findRow, useRowDrag } from './use-row-drag';
 

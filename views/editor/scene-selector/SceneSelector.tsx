@@ -8,8 +8,8 @@ import { HelpTip } from 'views/shared/HelpTip';
 import { IconButton } from 'views/shared/IconButton';
 import { createElementView } from '../elements/use-base-element';
 import { PanelHeader, PanelSpacer, tipPosition } from '../panel/Panel';
-import { RowActions, RowButton, RowTitle } from '../panel/RowButton';
 import { RowTree } from '../panel/RowTree';
+import { RowActions, RowButton, RowTitle } from '../panel/row-parts';
 import { CollectionDropdown } from './CollectionDropdown';
 import { removeScene, showSceneMenu } from './scene-actions';
 

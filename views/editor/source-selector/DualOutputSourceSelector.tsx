@@ -2,7 +2,7 @@ import { $t } from 'services/i18n';
 import { useStoreState } from 'views/hooks/use-store-state';
 import { Services } from 'views/services';
 import { useController } from 'views/store';
-import { RowButton } from '../panel/RowButton';
+import { RowButton } from '../panel/row-parts';
 import { SourceSelectorCtx } from './controller';
 
 /** Shows or hides a row's node on each canvas by itself. */

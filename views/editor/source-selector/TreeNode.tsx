@@ -3,7 +3,7 @@ import { memo } from 'react';
 import { $t } from 'services/i18n';
 import { useStoreState } from 'views/hooks/use-store-state';
 import { useController } from 'views/store';
-import { RowActions, RowButton, RowTitle } from '../panel/RowButton';
+import { RowActions, RowButton, RowTitle } from '../panel/row-parts';
 import { SourceSelectorCtx } from './controller';
 import { DualOutputSourceSelector } from './DualOutputSourceSelector';
 import { getFolderIcon, type SourceNodeData } from './node-data';

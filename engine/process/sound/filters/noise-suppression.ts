@@ -1,5 +1,5 @@
 import type { Settings } from 'engine/protocol';
-import { toNumber } from '../../settings';
+import { toNumber } from '../../setting-values';
 import { blockLength, channels, toMultiplier } from '../samples';
 import type { SoundFilter } from './filter';
 

@@ -2,7 +2,7 @@ import { Activity, memo, useEffect, useRef, useState } from 'react';
 import type { HotkeySet } from 'services/hotkeys/records';
 import { usePromise } from 'views/hooks/timing';
 import { Services } from 'views/services';
-import { ObsSettings } from '../ObsSettings';
+import { PageFrame } from '../PageFrame';
 import { readPageText } from './page-text';
 
 interface PageScanProps {
@@ -39,7 +39,7 @@ export const PageScan = memo(({ pages, onRead }: PageScanProps) => {
       {hotkeySet && (
         <Activity mode="hidden">
           {pages.map(page => (
-            <ObsSettings key={page} page={page} scanning globalSearchStr="" hotkeySet={hotkeySet} />
+            <PageFrame key={page} page={page} scanning globalSearchStr="" hotkeySet={hotkeySet} />
           ))}
         </Activity>
       )}

@@ -1,6 +1,6 @@
 import { useEffect, useEffectEvent, useRef, useState } from 'react';
 import { $t } from 'services/i18n';
-import { ObsSettings } from '../ObsSettings';
+import { PageFrame } from '../PageFrame';
 import { markMatches } from './mark-matches';
 import { PageScan } from './PageScan';
 import { hasMatch } from './page-text';
@@ -31,7 +31,7 @@ function ShownPage({ page, searchStr }: Pick<SearchablePagesProps, 'page' | 'sea
   useEffect(() => (searchStr ? markMatches(element.current!, searchStr) : undefined), [searchStr]);
   return (
     <main ref={element} className={styles.shown} aria-label={$t(page)}>
-      <ObsSettings page={page} scanning={false} globalSearchStr={searchStr} />
+      <PageFrame page={page} scanning={false} globalSearchStr={searchStr} />
     </main>
   );
 }

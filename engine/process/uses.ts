@@ -1,5 +1,5 @@
 import type { Handle } from 'engine/protocol';
-import type { Model } from '../model';
+import type { Model } from './model';
 
 /** Nothing shows a hidden source; a shown one is in some preview; an active one is in the program. */
 export type Use = 'hidden' | 'shown' | 'active';
