@@ -34,6 +34,19 @@ export const defaultLimits: PublisherLimits = {
 
 const handshakeLength = 1536;
 const chunkSize = 65_536;
+/** The numbers of our commands, by which a server names them in its answers. */
+const transaction = {
+  connect: 1,
+  releaseStream: 2,
+  FCPublish: 3,
+  createStream: 4,
+  publish: 5,
+  FCUnpublish: 6,
+  deleteStream: 7,
+};
+/** The others are courtesies: a server that doesn't know them says so, and takes the stream all the same. */
+const needed: AmfValue[] = [transaction.connect, transaction.createStream, transaction.publish];
+
 const control = { pingRequest: 6, pingResponse: 7 };
 
 /**
@@ -93,8 +106,8 @@ export class RtmpPublisher {
   /** Sends what is waiting, says goodbye and closes, whether the server plays along or not. */
   async close(graceMs = 2000) {
     if (this.state === 'live') {
-      this.command('FCUnpublish', 6, null, this.target.key);
-      this.command('deleteStream', 7, null, this.streamId);
+      this.command('FCUnpublish', null, this.target.key);
+      this.command('deleteStream', null, this.streamId);
       this.state = 'closed';
       await new Promise<void>(resolve => {
         const patience = setTimeout(resolve, graceMs);
@@ -165,7 +178,7 @@ export class RtmpPublisher {
     for (const piece of writeMessage(messageType.chunkSize, 0, 0, [size])) this.socket.write(piece);
     const { application, address } = this.target;
     const login = this.login && (application.includes('?') ? '&' : '?') + this.login;
-    this.command('connect', 1, {
+    this.command('connect', {
       app: application + login,
       type: 'nonprivate',
       flashVer: 'FMLE/3.0 (compatible; tarvo)',
@@ -183,17 +196,18 @@ export class RtmpPublisher {
       this.sendControl(control.pingResponse, body.subarray(2));
   }
 
-  private onCommand([name, transaction, , result]: AmfValue[]) {
+  private onCommand([name, answered, , result]: AmfValue[]) {
     const { key } = this.target;
-    if (name === '_error') this.refuse(result);
-    else if (name === '_result' && transaction === 1) {
+    if (name === '_error') {
+      if (needed.includes(answered)) this.refuse(result);
+    } else if (name === '_result' && answered === transaction.connect) {
       this.state = 'known';
-      this.command('releaseStream', 2, null, key);
-      this.command('FCPublish', 3, null, key);
-      this.command('createStream', 4, null);
-    } else if (name === '_result' && transaction === 4) {
+      this.command('releaseStream', null, key);
+      this.command('FCPublish', null, key);
+      this.command('createStream', null);
+    } else if (name === '_result' && answered === transaction.createStream) {
       this.streamId = Number(result);
-      this.command('publish', 5, null, key, 'live');
+      this.command('publish', null, key, 'live');
     } else if (name === 'onStatus') {
       const status = result as { level?: string; code?: string } | null;
       if (status?.level === 'error') this.refuse(result);
@@ -253,9 +267,10 @@ export class RtmpPublisher {
     }
   }
 
-  private command(...values: AmfValue[]) {
-    const streamId = values[0] === 'publish' ? this.streamId : 0;
-    this.write(messageType.command, 0, streamId, [encodeAmf(values)]);
+  private command(name: keyof typeof transaction, ...values: AmfValue[]) {
+    const streamId = name === 'publish' ? this.streamId : 0;
+    const body = encodeAmf([name, transaction[name], ...values]);
+    this.write(messageType.command, 0, streamId, [body]);
   }
 
   private sendControl(event: number, content: Buffer) {
