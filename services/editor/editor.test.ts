@@ -215,6 +215,29 @@ test('a dragged item snaps, unless Ctrl is held', () => {
   expect(end(610, 450)).toEqual({ x: 610, y: 450 });
 });
 
+test('the mouse passes through what is hidden', () => {
+  const [screen, logo] = [add('Screen', 0, 0), add('Logo', 100, 100)];
+  const camera = add('Camera', 100, 100);
+  const folder = scene.createFolder('F');
+  for (const { id } of [screen, logo]) folder.add(id);
+  screen.setVisibility(false);
+  camera.setVisibility(false);
+  const positions = () => [screen, logo, camera].map(({ transform }) => transform.position.x);
+
+  for (const button of [0, 2]) {
+    camera.select();
+    click(150, 150, { button });
+    expect(selected()).toBe('Logo');
+  }
+  // Neither by its handle nor along with the selection; nor does the logo snap to it.
+  camera.select();
+  drag([
+    [105, 105],
+    [515, 105],
+  ]);
+  expect([positions(), selected()]).toEqual([[410, 510, 100], 'F Logo Screen']);
+});
+
 test('a handle resizes all that is selected, and crops one item with Alt', () => {
   const [a, b] = [add('A', 0, 0), add('B', 400, 200)];
   commands.clear();

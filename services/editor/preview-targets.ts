@@ -18,6 +18,9 @@ export interface ResizeRegion extends Area, Handle {
 /** Handles in the preview of the vertical canvas, which is small, can be missed by so much. */
 const handleBorders: Record<CanvasDisplay, number> = { horizontal: 0, vertical: 20 };
 
+/** The mouse takes hold only of what the user sees. */
+export const isInReach = (item: SceneItem): boolean => item.isVisualSource && item.visible;
+
 /** Finds what lies under the pointer in the previews of the active scene. */
 export class PreviewTargets {
   @Inject() private scenesService!: ScenesService;
@@ -43,13 +46,12 @@ export class PreviewTargets {
 
   /** Topmost first; only those that the mouse can reach. */
   get sceneItems(): SceneItem[] {
-    const items = this.scenesService.views.activeScene?.getItems() ?? [];
-    return items.filter(item => item.isVisualSource);
+    return (this.scenesService.views.activeScene?.getItems() ?? []).filter(isInReach);
   }
 
   /** Those of them that are selected. */
   get activeSources(): SceneItem[] {
-    return this.selectionService.views.globalSelection.getVisualItems();
+    return this.selectionService.views.globalSelection.getItems().filter(isInReach);
   }
 
   get resizeRegions(): ResizeRegion[] {
