@@ -5,8 +5,9 @@ import type { OutputSettingsService } from 'services/settings/output';
 import { EStreamingState, type StreamingService } from 'services/streaming';
 import type { UserService } from 'services/user';
 import type { VideoSettingsService } from 'services/video-settings';
+import { withoutFileOptions } from 'util/encoder-options';
 import { camelize, describeFailure, handleErrors, sendRequest } from 'util/requests';
-import { chooseProfile, type EncoderProfile, withoutFileOptions } from './profiles';
+import { chooseProfile, type EncoderProfile } from './profiles';
 
 export type { EncoderProfile } from './profiles';
 

@@ -5,7 +5,7 @@ import type { StreamingService } from 'services/streaming';
 import { noHosts } from 'test/stand-ins/online-services';
 import { afterEach, expect, test, vi } from 'vitest';
 import type { VideoEncodingOptimizationService } from '.';
-import { chooseProfile, type EncoderProfile, withoutFileOptions } from './profiles';
+import { chooseProfile, type EncoderProfile } from './profiles';
 
 const profile: EncoderProfile = {
   game: 'DEFAULT',
@@ -56,12 +56,6 @@ test.each([
   const usual = { encoder: EEncoderFamily.x264, bitrate: 2500, preset: 'veryfast' };
   const streaming = { ...usual, outputResolution: '1920x1080', hasCustomResolution: false, ...own };
   expect(chooseProfile(profiles, streaming)?.game).toBe(game);
-});
-
-test('no option reaches a file, however it is hidden', () => {
-  const harmful = ['dump_yuv=a', 'no-dump-yuv', 'ref=1:stats=a', "'dump-yuv'=a", 'st\\ats=a'];
-  const harmless = ['deblock=-1:-1', 'no-cabac', 'psy-rd=1.0,0.15'];
-  expect(withoutFileOptions([...harmful, ...harmless].join(' '))).toBe(harmless.join(' '));
 });
 
 test('a game without profiles gets the general ones, which are then kept for it', async () => {

@@ -34,19 +34,3 @@ export function chooseProfile(
     .sort((one, other) => distanceOf(one) - distanceOf(other));
   return best && encoder ? { ...best, encoder } : null;
 }
-
-/** Nothing by which one option could hide another: no quotes, and colons only between numbers. */
-const plainOption = /^([\w-]+)(=[\w.,+-]*(:-?[\d.]+)*)?$/;
-/** x264 reads or writes a file for these, however they are spelled and also behind "no-". */
-const fileOptions = /yuv|stats|pass|file|cqm|clbin|csv|output|index/i;
-
-/** Options come from a server, which has no business with the user's files. */
-export function withoutFileOptions(options: unknown): string {
-  return String(options ?? '')
-    .split(/\s+/)
-    .filter(option => {
-      const name = plainOption.exec(option)?.[1];
-      return name && !fileOptions.test(name);
-    })
-    .join(' ');
-}

@@ -1,4 +1,5 @@
 import type { EncoderFamily, EncoderSettings } from 'engine/protocol';
+import { withoutFileOptions } from 'util/encoder-options';
 
 /** How `ffmpeg` is told to use one family of encoders. None may reorder more than two pictures. */
 interface Codec {
@@ -24,6 +25,14 @@ const belowLimit = (settings: EncoderSettings) => [
 ];
 const option = (name: string, value: string | undefined) => (value ? [name, value] : []);
 
+/** As `ffmpeg` takes them: each with a value, and no colon in one. */
+const x264Options = (options: string) =>
+  withoutFileOptions(options)
+    .split(/\s+|:+(?=['\\a-z])/i)
+    .filter(Boolean)
+    .map(option => (option.includes('=') ? option.replaceAll(':', ',') : `${option}=1`))
+    .join(':');
+
 const x264: Codec = {
   name: 'libx264',
   arguments(settings) {
@@ -41,7 +50,7 @@ const x264: Codec = {
       ...option('-tune', settings.tune),
       ...rates[settings.rateControl],
       ...['-pix_fmt', 'yuv420p', '-forced-idr', '1', '-sc_threshold', '0'],
-      ...option('-x264-params', settings.options.trim().split(/\s+/).join(':')),
+      ...option('-x264-params', x264Options(settings.options)),
     ];
   },
 };
