@@ -124,7 +124,7 @@ export class EngineOutputs {
       case 'stream': {
         const service = request.stream === 'vertical' ? 'vertical' : 'default';
         const signal = signalsOf(tell, { type: 'streaming', service });
-        return new Stream(request, encoders, signal, surroundings.limits);
+        return new Stream(request, encoders, signal, this.warn, surroundings.limits);
       }
       case 'recording': {
         const signal = signalsOf(tell, { type: 'recording' });

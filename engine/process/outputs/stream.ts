@@ -35,6 +35,7 @@ export class Stream {
     private request: StreamStart,
     encoders: Encoders,
     private signal: Signal,
+    private warn: (message: string) => void,
     private limits: PublisherLimits,
   ) {
     this.ended = new Promise(resolve => {
@@ -97,7 +98,8 @@ export class Stream {
 
   private connect() {
     if (this.state === 'ended') return;
-    const publisher = new RtmpPublisher(this.target!, error => this.onLost(error), this.limits);
+    const events = { onLost: (error: PublishError) => this.onLost(error), warn: this.warn };
+    const publisher = new RtmpPublisher(this.target!, events, this.limits);
     this.publisher = publisher;
     publisher.connected.then(
       () => this.onLive(publisher),

@@ -19,6 +19,14 @@ const defaultChunkSize = 128;
 const longestMessage = 1 << 20;
 const extendedTime = 0xffffff;
 
+/** The protocol wants its own messages on 2; commands and data share 3. */
+const lanes: { [type: number]: number } = {
+  [messageType.chunkSize]: 2,
+  [messageType.control]: 2,
+  [messageType.sound]: 4,
+  [messageType.picture]: 6,
+};
+
 /** The pieces of a message, in the order to be written. */
 export function writeMessage(
   type: number,
@@ -27,8 +35,7 @@ export function writeMessage(
   parts: Buffer[],
   chunkSize = defaultChunkSize,
 ): Buffer[] {
-  // picture, sound and the rest each have a lane of their own
-  const lane = type === messageType.picture ? 6 : type === messageType.sound ? 4 : 3;
+  const lane = lanes[type] ?? 3;
   const length = parts.reduce((sum, part) => sum + part.length, 0);
   const isExtended = time >= extendedTime;
 

@@ -42,11 +42,10 @@ async function serve(answer: Answer, identity?: tls.TlsOptions) {
   return `${identity ? 'rtmps' : 'rtmp'}://127.0.0.1:${(server.address() as net.AddressInfo).port}/live`;
 }
 
-const publish = (address: string, password: string) =>
-  new RtmpPublisher(parseTarget(address, 'the-key', { username: 'ann', password })!, () => {}, {
-    ...defaultLimits,
-    settleMs: 10,
-  });
+function publish(address: string, password: string, warn: (message: string) => void = () => {}) {
+  const target = parseTarget(address, 'the-key', { username: 'ann', password })!;
+  return new RtmpPublisher(target, { onLost() {}, warn }, { ...defaultLimits, settleMs: 10 });
+}
 
 const hash = (text: string) => createHash('md5').update(text).digest('base64');
 
@@ -92,16 +91,19 @@ const codecList = Buffer.concat([
   Buffer.from([0, 0, 9]),
 ]);
 
-test('streams to a server that knows only what a stream needs, and names its codecs', async () => {
+test('streams to a server that knows only what a stream needs, and says more than we can read', async () => {
   const address = await serve(([name, transaction], send) => {
     if (name === 'connect') send('_result', transaction, null, codecList);
     else if (name === 'createStream') send('_result', transaction, null, 1);
     else if (name === 'publish') {
+      send('onBandwidth', 0, Buffer.from([99]));
       send('onStatus', 0, null, { level: 'status', code: 'NetStream.Publish.Start' });
     } else send('_error', transaction, null, { level: 'error', code: 'NetConnection.Call.Failed' });
   });
-  const publisher = publish(address, '');
+  const warn = vi.fn();
+  const publisher = publish(address, '', warn);
   await publisher.connected;
+  expect(warn.mock.calls).toEqual([[expect.stringContaining('Unknown AMF type 99')]]);
   await publisher.close();
 });
 

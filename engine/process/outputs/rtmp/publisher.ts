@@ -49,6 +49,11 @@ const needed: AmfValue[] = [transaction.connect, transaction.createStream, trans
 
 const control = { pingRequest: 6, pingResponse: 7 };
 
+interface PublisherEvents {
+  onLost(error: PublishError): void;
+  warn(message: string): void;
+}
+
 /**
  * Publishes one stream to an RTMP server. Everything that goes wrong is reported within its time
  * limit, and nothing here ever waits for the server.
@@ -75,7 +80,7 @@ export class RtmpPublisher {
 
   constructor(
     private target: StreamTarget,
-    private onLost: (error: PublishError) => void,
+    private events: PublisherEvents,
     private limits: PublisherLimits,
   ) {
     this.connectTimer = setTimeout(() => {
@@ -188,12 +193,22 @@ export class RtmpPublisher {
   }
 
   private onMessage({ type, body }: Message) {
-    if (type === messageType.command) this.onCommand(decodeAmf(body));
+    if (type === messageType.command) this.readCommand(body);
     if (type !== messageType.control || body.length < 6) return;
     const event = body.readUInt16BE(0);
     if (event === control.pingResponse) this.lastPong = performance.now();
     else if (event === control.pingRequest)
       this.sendControl(control.pingResponse, body.subarray(2));
+  }
+
+  private readCommand(body: Buffer) {
+    let command: AmfValue[];
+    try {
+      command = decodeAmf(body);
+    } catch (error) {
+      return this.events.warn(`A command of the streaming server can't be read: ${error}`);
+    }
+    this.onCommand(command);
   }
 
   private onCommand([name, answered, , result]: AmfValue[]) {
@@ -259,7 +274,7 @@ export class RtmpPublisher {
     // answers of a server can repeat the key
     const { key } = this.target;
     const message = reason.replaceAll(key, '…').replaceAll(key.split('?')[0] || key, '…');
-    if (state === 'live') this.onLost(new PublishError('lost', message));
+    if (state === 'live') this.events.onLost(new PublishError('lost', message));
     else {
       // a server that let us in and then hangs up refuses the stream
       const byState = state === 'connecting' ? 'unreachable' : 'refused';
