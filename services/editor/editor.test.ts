@@ -4,6 +4,8 @@ import type { EditorCommandsService } from 'services/editor-commands';
 import type { Scene, SceneItem } from 'services/scenes';
 import { findDifferences } from 'services/scenes/consistency.fixture';
 import { type Studio, startStudio } from 'services/scenes/studio.fixture';
+import type { CanvasDisplay } from 'services/video/canvas-display';
+import type { Point } from 'util/item-geometry';
 import { afterEach, beforeAll, beforeEach, expect, test, vi } from 'vitest';
 import type { EditorMouseEvent, EditorService } from './index';
 
@@ -22,12 +24,22 @@ beforeAll(async () => {
   ]);
   editor = studio.getService('EditorService');
   commands = studio.getService('EditorCommandsService');
-  // Half as large as the canvas, with a border of ten pixels.
-  editor.handleOutputResize({ x: 10, y: 10, width: 960, height: 540 }, 'horizontal');
-  editor.handleOutputResize({ x: 10, y: 10, width: 360, height: 640 }, 'vertical');
 });
 
+/** Of the previews, which have a border of ten pixels. */
+let scale: number;
+
+function showPreviews(newScale: number) {
+  scale = newScale;
+  const border = { x: 10, y: 10 };
+  const region = { ...border, width: 1920 * scale, height: 1080 * scale };
+  editor.handleOutputResize(region, 'horizontal');
+  const narrowRegion = { ...border, width: 720 * scale, height: 1280 * scale };
+  editor.handleOutputResize(narrowRegion, 'vertical');
+}
+
 beforeEach(() => {
+  showPreviews(0.5);
   scene = studio.scenes.createScene('Scene', { makeActive: true });
 });
 
@@ -36,12 +48,13 @@ afterEach(() => {
   expect(editor.state.changingPositionInProgress).toBe(false);
 });
 
-function add(name: string, x: number, y: number): SceneItem {
+function add(name: string, x: number, y: number, display?: CanvasDisplay): SceneItem {
   const settings = { width: 400, height: 200 };
   const initialTransform = { position: { x, y } };
   return scene.createAndAddSource(name, 'color_source', settings, {
     initialTransform,
     select: false,
+    display,
   });
 }
 
@@ -55,7 +68,7 @@ type EventPart = Partial<EditorMouseEvent>;
 
 /** Over a point of the canvas. The preview lies somewhere on the page. */
 function at(x: number, y: number, more: EventPart = {}): EditorMouseEvent {
-  const offset = { offsetX: 10 + x / 2, offsetY: 10 + y / 2 };
+  const offset = { offsetX: 10 + x * scale, offsetY: 10 + y * scale };
   return {
     ...offset,
     pageX: offset.offsetX + 300,
@@ -284,6 +297,73 @@ test('a handle resizes all that is selected, and crops one item with Alt', () =>
     { altKey: true },
   );
   expect([commands.nextUndo, b.transform.position]).toEqual([undefined, { x: 400, y: 200 }]);
+});
+
+/** Each selects items, and answers whose lower right corner is pulled and which point stays. */
+const layouts: Record<string, (display: CanvasDisplay) => [SceneItem, Point]> = {
+  'one item': display => {
+    const item = add('A', 50, 300, display);
+    item.select();
+    return [item, { x: 50, y: 300 }];
+  },
+  'the left one of two': display => {
+    const [left, right] = [add('Left', 50, 300, display), add('Right', 300, 350, display)];
+    studio.selection.select([left, right]);
+    return [left, { x: 50, y: 300 }];
+  },
+  'one in a folder, within a frame': display => {
+    const [hidden, frame] = [add('Hidden', 0, 0, display), add('Frame', 20, 20, display)];
+    const camera = add('Camera', 200, 300, display);
+    hidden.setVisibility(false);
+    frame.setTransform({ scale: { x: 1.5, y: 5 } });
+    const folder = scene.createFolder('F', { display });
+    for (const { id } of [frame, hidden, camera]) folder.add(id);
+    folder.select();
+    return [camera, { x: 20, y: 20 }];
+  },
+  'a tilted item': display => {
+    const item = add('A', 300, 300, display);
+    item.rotate(30);
+    item.select();
+    return [item, item.getBoundingRect()];
+  },
+};
+
+const pulls = Object.keys(layouts).flatMap(name =>
+  (['horizontal', 'vertical'] as const).flatMap(display =>
+    [0.125, 0.5, 1].map(size => ({ name, display, size })),
+  ),
+);
+
+test.each(pulls)('a pulled handle follows: $name, $display at $size', ({ name, display, size }) => {
+  showPreviews(size);
+  const [item, anchor] = layouts[name](display);
+  const findCorner = () => item.getBoundingRect().getOffsetFromOrigin({ x: 1, y: 1 });
+  const start = findCorner();
+  const way = { x: start.x - anchor.x, y: start.y - anchor.y };
+  /** Away from the point that stays, by pixels of the page. */
+  const pointAfter = (pixels: number) => {
+    const part = pixels / scale / Math.hypot(way.x, way.y);
+    return { x: start.x + way.x * part, y: start.y + way.y * part };
+  };
+  editor.handleMouseDown(at(start.x, start.y, { buttons: 1, display }));
+  // A hand that clicks is never quite still.
+  for (const [pixels, followed] of [
+    [1, 0],
+    [3, 3],
+    [100, 100],
+  ]) {
+    const { x, y } = pointAfter(pixels);
+    editor.handleMouseMove(at(x, y, { buttons: 1, display }));
+    const corner = findCorner();
+    const expected = pointAfter(followed);
+    expect([corner.x, corner.y]).toEqual([
+      expect.closeTo(expected.x, 3),
+      expect.closeTo(expected.y, 3),
+    ]);
+  }
+  const { x, y } = pointAfter(100);
+  editor.handleMouseUp(at(x, y, { display }));
 });
 
 test('handles of the vertical canvas can be missed by a little', () => {

@@ -19,7 +19,8 @@ export interface ResizeRegion extends Area, Handle {
 const handleBorders: Record<CanvasDisplay, number> = { horizontal: 0, vertical: 20 };
 
 /** The mouse takes hold only of what the user sees. */
-export const isInReach = (item: SceneItem): boolean => item.isVisualSource && item.visible;
+export const isInReach = (item: SceneItem): boolean =>
+  item.isVisualSource && item.visible && !item.forceHidden;
 
 /** Finds what lies under the pointer in the previews of the active scene. */
 export class PreviewTargets {

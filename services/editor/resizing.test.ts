@@ -2,7 +2,7 @@ import type { Point } from 'util/item-geometry';
 import { Rect } from 'util/rect';
 import { ScalableRectangle } from 'util/scalable-rectangle';
 import { expect, test } from 'vitest';
-import { type Handle, handles } from './handles';
+import { getAnchor, type Handle, handles } from './handles';
 import { cropTo, getScaleFactors } from './resizing';
 
 const find = (name: Handle['name']) => handles.find(handle => handle.name === name)!;
@@ -19,9 +19,12 @@ test.each<{
   { name: 'a side', handle: 'e', pointer: [200, 999], free: [0.5, 1], locked: 0.5 },
   { name: 'the top', handle: 'n', pointer: [999, 150], free: [1, 0.5], locked: 0.5 },
   { name: 'a side to nothing', handle: 'w', pointer: [300, 0], free: [0.005, 1], locked: 0.005 },
-])('pulling $name scales by it', ({ handle, pointer: [x, y], free, locked }) => {
+])('pulling $name scales by it', ({ handle: name, pointer: [x, y], free, locked }) => {
   const area = new Rect({ x: 100, y: 100, width: 200, height: 100 });
-  const getFactors = (keep: boolean) => getScaleFactors(area, find(handle), { x, y }, keep);
+  const handle = find(name);
+  const anchor = area.getOffsetFromOrigin(getAnchor(handle));
+  const place = area.getOffsetFromOrigin(handle.position);
+  const getFactors = (keep: boolean) => getScaleFactors(handle, anchor, place, { x, y }, keep);
   expect(getFactors(false)).toEqual({ x: free[0], y: free[1] });
   expect(getFactors(true)).toEqual({ x: locked, y: locked });
 });

@@ -6,9 +6,8 @@ import {
   type Point,
   transformPoint,
 } from 'util/item-geometry';
-import type { Rect } from 'util/rect';
 import type { Crop } from 'util/scalable-rectangle';
-import { getAnchor, type Handle } from './handles';
+import type { Handle } from './handles';
 
 /** In canvas units. What has no size can't be made larger again. */
 const smallestSize = 1;
@@ -16,18 +15,20 @@ const smallestSize = 1;
 /** Crops leave this many pixels of the source. */
 const smallestRest = 2;
 
-/** By how much to scale an area so that the handle comes to lie under the pointer. */
+/** By how much to scale about the anchor so that the handle comes from its place to the pointer. */
 export function getScaleFactors(
-  area: Rect,
   handle: Handle,
+  anchor: Point,
+  place: Point,
   pointer: Point,
   keepProportions: boolean,
 ): Point {
-  const anchor = area.getOffsetFromOrigin(getAnchor(handle));
-  const factor = (distance: number, size: number) =>
-    size > 0 ? Math.max(Math.abs(distance), smallestSize) / size : 1;
-  const x = handle.position.x === 0.5 ? null : factor(pointer.x - anchor.x, area.width);
-  const y = handle.position.y === 0.5 ? null : factor(pointer.y - anchor.y, area.height);
+  const factor = (axis: 'x' | 'y') => {
+    if (handle.position[axis] === 0.5) return null;
+    const size = Math.abs(place[axis] - anchor[axis]);
+    return size > 0 ? Math.max(Math.abs(pointer[axis] - anchor[axis]), smallestSize) / size : 1;
+  };
+  const [x, y] = [factor('x'), factor('y')];
   if (!keepProportions) return { x: x ?? 1, y: y ?? 1 };
   const both = Math.max(x ?? 0, y ?? 0);
   return { x: both, y: both };
