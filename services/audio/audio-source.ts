@@ -4,11 +4,11 @@ import { $t } from 'services/i18n';
 import type { Source, SourceState, SourcesService } from 'services/sources';
 import { getDefined } from 'util/defined';
 import type { AudioService } from './index';
-import type { AudioSourceState, FaderDetails } from './records';
+import type { AudioSettings, AudioSourceState, FaderDetails } from './records';
 
 /** A source as the mixer sees it. */
 @ServiceHelper('AudioService')
-export class AudioSource implements Readonly<AudioSourceState> {
+export class AudioSource implements Readonly<AudioSettings> {
   @Inject() private audioService!: AudioService;
   @Inject() private sourcesService!: SourcesService;
 
@@ -52,10 +52,10 @@ export class AudioSource implements Readonly<AudioSourceState> {
   }
 
   getModel(): SourceState & AudioSourceState {
-    return { ...this.source.state, ...this.state, muted: this.muted };
+    return { ...this.source.state, ...this.state };
   }
 
-  setSettings(patch: Partial<AudioSourceState>) {
+  setSettings(patch: Partial<AudioSettings>) {
     this.audioService.setSettings(this.sourceId, patch);
   }
 

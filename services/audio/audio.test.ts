@@ -48,6 +48,16 @@ test('settings and fader reach the engine, and the record tells what it made of 
   expect(page.isControlledViaObs).toBe(false);
 });
 
+test('whoever mutes a source, its mixer is told', () => {
+  const { sourceId } = create('Microphone', 'wasapi_input_capture');
+  const told: boolean[] = [];
+  studio.audio.audioSourceUpdated.subscribe(({ muted }) => told.push(muted));
+  studio.sources.setMuted(sourceId, true);
+  studio.audio.setFader(sourceId, { deflection: 0.5 });
+  studio.audio.setSettings(sourceId, { muted: false, forceMono: true });
+  expect([told.slice(0, 2), new Set(told.slice(2))]).toEqual([[true, true], new Set([false])]);
+});
+
 test('a record lasts while its source has sound, and comes back as the user left it', () => {
   const film = create('Film', 'ffmpeg_source');
   const reportFlags = (flags: number) =>

@@ -13,6 +13,7 @@ import { MeterChannels } from './meter-channels';
 import { MicrophoneWatch } from './microphone-watch';
 import {
   type AudioNotificationType,
+  type AudioSettings,
   type AudioSourceState,
   type AudioState,
   type FaderDetails,
@@ -23,7 +24,7 @@ import {
 } from './records';
 
 export { AudioSource } from './audio-source';
-export type { AudioSourceState, FaderDetails, VolmeterData } from './records';
+export type { AudioSettings, FaderDetails, VolmeterData } from './records';
 export { AudioNotificationType, E_AUDIO_CHANNELS } from './records';
 
 /** The engine's curve for faders and meters. */
@@ -60,14 +61,15 @@ export class AudioService extends StatefulService<AudioState> {
   @Inject() private pageHoldsService!: PageHoldsService;
   @Inject() private windowsService!: WindowsService;
 
-  audioSourceUpdated = new Subject<AudioSourceState>();
+  audioSourceUpdated = new Subject<AudioSettings>();
   /** Something seems wrong with a microphone. It is told again for as long as that lasts. */
   audioNotificationUpdated = new Subject<AudioNotificationType>();
 
   /** Worker only, as the next two. */
   private sourceData = new Map<
     string,
-    { input: obs.Input; fader: obs.Fader; volmeter: obs.Volmeter }
+    /** `muted` is as last told, by whoever it was set. */
+    { input: obs.Input; fader: obs.Fader; volmeter: obs.Volmeter; muted: boolean }
   >();
   private meterChannels = new MeterChannels();
   private microphoneWatch = new MicrophoneWatch();
@@ -98,10 +100,10 @@ export class AudioService extends StatefulService<AudioState> {
   }
 
   /** The fader is no part of it: that moves with `setFader`. */
-  setSettings(sourceId: string, patch: Partial<AudioSourceState>) {
+  setSettings(sourceId: string, patch: Partial<AudioSettings>) {
     const { input } = getDefined(this.sourceData.get(sourceId));
-    const { fader: _fader, sourceId: _id, ...changes } = withoutGaps(patch);
-    const { syncOffset, forceMono, muted, audioMixers, monitoringType, mixerHidden } = changes;
+    const { fader: _fader, sourceId: _id, muted, ...changes } = withoutGaps(patch);
+    const { syncOffset, forceMono, audioMixers, monitoringType, mixerHidden } = changes;
     if (syncOffset !== undefined) input.syncOffset = msToTimeSpec(syncOffset);
     if (forceMono !== undefined) {
       input.flags = forceMono ? input.flags | forceMonoFlag : input.flags & ~forceMonoFlag;
@@ -149,26 +151,35 @@ export class AudioService extends StatefulService<AudioState> {
 
   private update(sourceId: string, patch: Partial<AudioSourceState>) {
     this.UPDATE_AUDIO_SOURCE(sourceId, patch);
-    this.audioSourceUpdated.next(this.state.audioSources[sourceId]);
+    this.tell(sourceId);
+  }
+
+  private tell(sourceId: string) {
+    const { state, muted } = getDefined(this.views.getSource(sourceId));
+    this.audioSourceUpdated.next({ ...state, muted });
   }
 
   /** A file shows only when it is opened whether it has sound. */
-  private followSource({ sourceId, audio }: SourceState) {
-    const input = this.sourceData.get(sourceId)?.input;
-    if (!audio) this.removeAudioSource(sourceId);
-    else if (!input) this.createAudioSource(sourceId);
-    else if (isMixedHere(input) !== this.state.audioSources[sourceId].isControlledViaObs) {
-      this.UPDATE_AUDIO_SOURCE(sourceId, { isControlledViaObs: isMixedHere(input) });
+  private followSource({ sourceId, audio, muted }: SourceState) {
+    const known = this.sourceData.get(sourceId);
+    if (!audio) return this.removeAudioSource(sourceId);
+    if (!known) return this.createAudioSource(sourceId, muted);
+    const isControlledViaObs = isMixedHere(known.input);
+    if (isControlledViaObs !== this.state.audioSources[sourceId].isControlledViaObs) {
+      this.UPDATE_AUDIO_SOURCE(sourceId, { isControlledViaObs });
     }
+    if (muted === known.muted) return;
+    known.muted = muted;
+    this.tell(sourceId);
   }
 
-  private createAudioSource(sourceId: string) {
+  private createAudioSource(sourceId: string, muted: boolean) {
     const input = getDefined(obs.InputFactory.fromName(sourceId));
     const volmeter = obs.VolmeterFactory.create(faderType);
     const fader = obs.FaderFactory.create(faderType);
     volmeter.attach(input);
     fader.attach(input);
-    this.sourceData.set(sourceId, { input, fader, volmeter });
+    this.sourceData.set(sourceId, { input, fader, volmeter, muted });
     this.ADD_AUDIO_SOURCE({
       sourceId,
       fader: readFader(fader),
@@ -177,7 +188,6 @@ export class AudioService extends StatefulService<AudioState> {
       monitoringType: input.monitoringType,
       forceMono: (input.flags & forceMonoFlag) !== 0,
       syncOffset: timeSpecToMs(input.syncOffset),
-      muted: input.muted,
       // The input remembers it while it plays a file without sound.
       mixerHidden: input.mixerHidden ?? false,
     });

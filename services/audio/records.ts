@@ -35,9 +35,12 @@ export interface AudioSourceState {
   forceMono: boolean;
   /** In ms; may be negative. */
   syncOffset: number;
-  /** As last set here. The source's own record always knows. */
-  muted: boolean;
   mixerHidden: boolean;
+}
+
+/** All that the user can set. Whether a source is muted is in its own record, and nowhere else. */
+export interface AudioSettings extends AudioSourceState {
+  muted: boolean;
 }
 
 export interface AudioState {

@@ -1,4 +1,4 @@
-import type { AudioSourceState } from 'services/audio';
+import type { AudioSettings } from 'services/audio';
 import type { CanvasDisplay } from 'services/video/canvas-display';
 
 /** One of the engine's inputs as the studio knows it. Scenes have one too. */
@@ -51,7 +51,7 @@ export interface SourceAddOptions {
   isTemporary?: boolean;
   /** The source is as large as this canvas. */
   display?: CanvasDisplay;
-  audioSettings?: Partial<AudioSourceState>;
+  audioSettings?: Partial<AudioSettings>;
   /** The guest whom a new guest camera shows. */
   guestCamStreamId?: string;
   deinterlaceMode?: number;

@@ -192,6 +192,8 @@ test('a key that is bound runs nothing while the page is open, and survives a re
     await sendInput(display, 'key F9');
     return call('AudioService', isMuted);
   });
+  const mixed = (await studio.page('main')).getByRole('group', { name: 'Mic/Aux' });
+  await button(mixed, 'click to switch on').waitFor();
 });
 
 test('with an account, the navigation can be put together', async () => {

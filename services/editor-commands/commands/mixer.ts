@@ -1,4 +1,4 @@
-import type { AudioService, AudioSource, AudioSourceState } from 'services/audio';
+import type { AudioService, AudioSettings, AudioSource } from 'services/audio';
 import { getServiceInstance } from 'services/core';
 import { $t } from 'services/i18n';
 import { getDefined } from 'util/defined';
@@ -11,11 +11,11 @@ const findSource = (sourceId: string): AudioSource | undefined => getViews().get
 
 export class SetAudioSettingsCommand extends Command {
   protected readonly sourceName: string;
-  private readonly previous: Partial<AudioSourceState>;
+  private readonly previous: Partial<AudioSettings>;
 
   constructor(
     private readonly sourceId: string,
-    protected readonly patch: Partial<AudioSourceState>,
+    protected readonly patch: Partial<AudioSettings>,
   ) {
     super();
     const model = getDefined(findSource(sourceId)).getModel();

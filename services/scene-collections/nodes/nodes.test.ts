@@ -95,7 +95,7 @@ test('the next start finds sound, filters, transitions, hotkeys, partners and th
     { sourceId: second.id, display: 'vertical' },
     { sourceId: second.id, display: 'horizontal' },
   ]);
-  expect(studio.audio.state.audioSources[clip.sourceId]).toMatchObject({
+  expect(studio.audio.views.getSource(clip.sourceId)!.getModel()).toMatchObject({
     ...sound,
     fader: { deflection: 0.37 },
   });

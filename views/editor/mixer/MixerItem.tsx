@@ -16,8 +16,8 @@ export const MixerItem = memo(({ audioSourceId, volmetersEnabled }: MeterProps) 
   const { performanceMode } = useRealmObject(CustomizationService.state);
   const source = useStoreState(() => {
     const record = AudioService.state.audioSources[audioSourceId];
-    const name = SourcesService.state.sources[audioSourceId]?.name;
-    return record && { name, muted: record.muted, ...record.fader };
+    const { name, muted } = SourcesService.state.sources[audioSourceId] ?? {};
+    return record && { name, muted, ...record.fader };
   });
   if (!source) return <div />;
 

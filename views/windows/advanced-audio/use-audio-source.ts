@@ -1,4 +1,4 @@
-import type { AudioSourceState } from 'services/audio';
+import type { AudioSettings } from 'services/audio';
 import { useStoreState } from 'views/hooks/use-store-state';
 import { Services } from 'views/services';
 
@@ -10,7 +10,7 @@ export function useAudioSource(sourceId: string) {
     if (!audio?.sourceState) return undefined;
     return { ...audio.getModel(), monitoringOptions: audio.monitoringOptions };
   });
-  const change = (patch: Partial<AudioSourceState>) =>
+  const change = (patch: Partial<AudioSettings>) =>
     EditorCommandsService.actions.executeCommand('SetAudioSettingsCommand', sourceId, patch);
   return { source, change };
 }
