@@ -1,6 +1,7 @@
 import type { DeviceList } from '../protocol';
 import { copyPlain } from './plain';
 import type { ListEntry } from './properties';
+import { userFiles } from './user-files';
 
 export interface Device {
   id: string;
@@ -8,12 +9,22 @@ export interface Device {
 }
 
 const defaultDevice: Device = { id: 'default', description: 'Default' };
+const namesFile = 'devices.json';
 
 /** The engine process looks for devices in the background; every question is answered from memory. */
 let known: DeviceList | null = null;
+/** By id, also of devices that are away. */
+let names: Record<string, unknown> = {};
 
 export function setDevices(devices: DeviceList) {
   known = devices;
+  const listed = [devices.inputAudio, devices.outputAudio, devices.video].flat();
+  names = {
+    ...names,
+    ...userFiles.readRecord(namesFile),
+    ...Object.fromEntries(listed.map(({ id, description }) => [id, description])),
+  };
+  userFiles.writeRecord(namesFile, names);
 }
 
 const withDefault = (devices: Device[] = []): Device[] => [
@@ -27,21 +38,23 @@ export const videoDevices = (): Device[] =>
   (known?.video ?? []).map(({ id, description }) => ({ id, description }));
 
 /**
- * Entries for a property that chooses a device. Until the devices are known the chosen one is offered
- * as well: the studio replaces a choice that isn't offered, and the user's microphone would be lost.
+ * Entries for a property that chooses a device. The chosen one is always offered: the studio replaces
+ * a choice that isn't, and whoever unplugs a microphone for a while would lose it.
  */
 export function deviceEntries(devices: Device[], chosen: unknown): ListEntry[] {
   const entries = devices.map(({ id, description }) => ({ name: description, value: id }));
-  const isUnknown =
-    typeof chosen === 'string' && chosen && !devices.some(({ id }) => id === chosen);
-  return known || !isUnknown ? entries : [...entries, { name: chosen, value: chosen }];
+  const isAway = typeof chosen === 'string' && chosen && !devices.some(({ id }) => id === chosen);
+  if (!isAway) return entries;
+  return [...entries, { name: `${names[chosen] ?? chosen} (not connected)`, value: chosen }];
 }
 
 const commonResolutions = ['1920x1080', '1280x720', '960x540', '640x480', '640x360'];
 
-/** Sizes that a camera offers; the common ones for one that doesn't say. */
-export function cameraResolutions(deviceId: unknown): string[] {
+/** Sizes that a camera offers; the common ones and the chosen one for a camera that doesn't say. */
+export function cameraResolutions(deviceId: unknown, chosen: unknown): string[] {
   if (!deviceId) return [];
   const camera = known?.video.find(device => device.id === deviceId);
-  return camera?.resolutions?.length ? [...camera.resolutions] : commonResolutions;
+  if (camera?.resolutions?.length) return [...camera.resolutions];
+  const isCommon = !chosen || commonResolutions.includes(String(chosen));
+  return isCommon ? commonResolutions : [...commonResolutions, String(chosen)];
 }

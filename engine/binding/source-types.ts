@@ -185,7 +185,11 @@ const offered: SourceType[] = [
         'resolution',
         'Resolution',
         '',
-        it => cameraResolutions(it.video_device_id).map(value => ({ name: value, value })),
+        it =>
+          cameraResolutions(it.video_device_id, it.resolution).map(value => ({
+            name: value,
+            value,
+          })),
         { visible: it => it.res_type === 1 },
       ),
       list('audio_device_id', 'Audio Device', '', it => [

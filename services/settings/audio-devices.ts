@@ -26,18 +26,24 @@ export class AudioDevices {
 
   describe(): ObsFormField[] {
     this.hardwareService.refreshDevices(true);
-    return globalAudioChannels.map(({ channel, kind, number, name }) => ({
-      name,
-      description: `${kind === 'output' ? $t('Rirevur Audio Device') : $t('Mic/Auxiliary Device')} ${number}`,
-      type: 'OBS_PROPERTY_LIST',
-      enabled: true,
-      visible: true,
-      value: (this.findSource(channel)?.getSettings().device_id as string | undefined) ?? null,
-      options: [
-        { description: $t('Disabled'), value: null },
-        ...this.listDevices(kind).map(({ id, description }) => ({ description, value: id })),
-      ],
-    }));
+    return globalAudioChannels.map(({ channel, kind, number, name }) => {
+      // The source's own form also offers its device while that is unplugged.
+      const form = this.findSource(channel)?.getPropertiesFormData();
+      const device = form?.find(field => field.name === 'device_id');
+      const listed = this.listDevices(kind).map(({ id, description }) => ({
+        description,
+        value: id,
+      }));
+      return {
+        name,
+        description: `${kind === 'output' ? $t('Rirevur Audio Device') : $t('Mic/Auxiliary Device')} ${number}`,
+        type: 'OBS_PROPERTY_LIST',
+        enabled: true,
+        visible: true,
+        value: device?.value ?? null,
+        options: [{ description: $t('Disabled'), value: null }, ...(device?.options ?? listed)],
+      };
+    });
   }
 
   /** A device that is unplugged just now keeps its source. */

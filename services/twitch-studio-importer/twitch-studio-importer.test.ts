@@ -1,7 +1,7 @@
 import { mkdirSync, writeFileSync } from 'node:fs';
 import { join } from 'node:path';
 import { startCollections } from 'services/scene-collections/collections.fixture';
-import { plugInCamera } from 'test/helpers/cameras';
+import { plugInCamera } from 'test/helpers/devices';
 import { expect, onTestFinished, test, vi } from 'vitest';
 import type { TwitchStudioImporterService } from '.';
 

@@ -1,4 +1,4 @@
-import { outputAudioDevices } from '../devices';
+import { deviceEntries, outputAudioDevices } from '../devices';
 import { hidden } from '../properties';
 import { Form, flagRow, listRow, numberRow, plainChoices, textRow } from './form';
 import { profile } from './profile';
@@ -83,7 +83,10 @@ export const advanced = new Form(profile, [
         'MonitoringDeviceName',
         'Audio Monitoring Device',
         'default',
-        () => outputAudioDevices().map(({ id, description }) => [description, id] as const),
+        () =>
+          deviceEntries(outputAudioDevices(), profile.read('MonitoringDeviceName')).map(
+            ({ name, value }) => [name, value] as const,
+          ),
         { keepsAnyValue: true },
       ),
       flagRow('DisableAudioDucking', 'Disable Windows audio ducking', false, hidden),

@@ -2,7 +2,7 @@ import { existsSync, mkdirSync, readdirSync, readFileSync, writeFileSync } from 
 import { basename, dirname, join } from 'node:path';
 import type { DualOutputService } from 'services/dual-output';
 import type { ETransitionType } from 'services/transitions';
-import { plugInCamera } from 'test/helpers/cameras';
+import { plugInCamera } from 'test/helpers/devices';
 import { makeFolder } from 'test/helpers/folder';
 import { createZip } from 'util/create-zip';
 import { extractZip } from 'util/extract-zip';
