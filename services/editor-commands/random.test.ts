@@ -246,27 +246,6 @@ async function describeScenes() {
   );
 }
 
-/** Nodes without a partner of the other canvas that is like them. */
-function findUnpaired() {
-  return studio.scenes.views.scenes.flatMap(scene =>
-    scene.nodes.filter(node => {
-      const id = studio.dualOutput.views.getDualOutputNodeId(node.id, scene.id);
-      const partner = scene.nodes.find(other => other.id === id);
-      const shown = [node, partner].map(one => one && 'sourceId' in one && one.sourceId);
-      return !partner || partner.display === node.display || shown[0] !== shown[1];
-    }),
-  );
-}
-
-/** Of pairs whose nodes are gone. */
-function findForgotten() {
-  return studio.scenes.views.scenes.flatMap(scene =>
-    Object.entries(studio.dualOutput.views.sceneNodeMaps[scene.id] ?? {})
-      .flat()
-      .filter(id => !scene.getNode(id)),
-  );
-}
-
 /** With what no command makes: hotkeys, a preset and a microphone. */
 function fillStudio() {
   const { scene, scenes, sources, filters } = studio;
@@ -348,7 +327,6 @@ test.each([false, true])(
         throw new Error(`A step failed ${at()}`, { cause: error });
       }
       expect(findDifferences(studio), at()).toEqual([]);
-      if (isDual) expect([...findUnpaired(), ...findForgotten()], at()).toEqual([]);
       expect(await describeScenes(), at()).toEqual(states[current]);
       expect(editor.state.undoMetadata, at()).toHaveLength(current);
     }

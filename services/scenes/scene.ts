@@ -23,7 +23,7 @@ import {
 import {
   isFolder,
   isItem,
-  originalTransform,
+  newItemValues,
   type SceneFolderState,
   type SceneItemState,
   type SceneNodeState,
@@ -410,14 +410,7 @@ export class Scene {
       sceneId: this.state.id,
       parentId: '',
       sceneNodeType: 'item',
-      transform: originalTransform,
-      visible: true,
-      locked: false,
-      streamVisible: true,
-      recordingVisible: true,
-      scaleFilter: 0,
-      blendingMode: 0,
-      blendingMethod: 0,
+      ...newItemValues,
       display,
     };
     this.state.nodes = [item, ...this.state.nodes];

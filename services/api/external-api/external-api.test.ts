@@ -3,11 +3,12 @@ import { join } from 'node:path';
 import { filter, firstValueFrom } from 'rxjs';
 import type { NotificationsService } from 'services/notifications';
 import { type Collections, startCollections } from 'services/scene-collections/collections.fixture';
+import { outline } from 'services/scenes/outline.fixture';
 import type { UserService } from 'services/user';
 import { createAuth } from 'services/user/auth.fixture';
 import type { ApiMessage } from 'test/helpers/api-client';
 import { eventually } from 'test/helpers/eventually';
-import { afterEach, beforeAll, expect, test, vi } from 'vitest';
+import { afterEach, beforeAll, expect, onTestFinished, test, vi } from 'vitest';
 import type { JsonRpcRequest } from '../jsonrpc';
 import type { ExternalApiService } from '.';
 
@@ -70,8 +71,10 @@ test('a client walks from the active scene to items, folders and selections, and
   expect(studio.audio.views.getSource(microphone.sourceId)?.muted).toBe(true);
 });
 
-test('a node that a client removes takes its partner of the other canvas with it', () => {
+test('what a client adds is on both canvases, and so is its removal', () => {
   const { dualOutput, scenes } = studio;
+  dualOutput.toggleDualOutputMode(true);
+  onTestFinished(() => dualOutput.toggleDualOutputMode(false));
   const scene = scenes.createScene('Two canvases');
   const helper = call('ScenesService', 'getScene', scene.id).resourceId;
   const removals: ((id: string) => unknown)[] = [
@@ -82,17 +85,18 @@ test('a node that a client removes takes its partner of the other canvas with it
     () => call(helper, 'clear'),
   ];
   for (const remove of removals) {
-    const item = scene.createAndAddSource('Red', 'color_source');
-    const partner = dualOutput.createPartnerNode(item);
-    remove(partner.id);
+    const { id } = call(helper, 'createAndAddSource', 'Red', 'color_source');
+    expect(outline(scene)).toBe('Red RED');
+    remove(dualOutput.views.getVerticalNodeId(id, scene.id)!);
     expect(scene.getNodesIds()).toEqual([]);
     expect(dualOutput.views.sceneNodeMaps[scene.id]).toBeUndefined();
   }
-  const folder = scene.createFolder('Group');
-  dualOutput.createPartnerNode(folder);
-  folder.add(scene.createAndAddSource('Red', 'color_source').id);
-  call(helper, 'removeFolder', folder.id);
-  expect(scene.getNodesIds()).toEqual([]);
+  const { sourceId } = studio.sources.createSource('Red', 'color_source')!;
+  call(helper, 'addSource', sourceId);
+  const { id: folderId } = call(helper, 'createFolder', 'Group');
+  expect(outline(scene)).toBe('Group GROUP Red RED');
+  call(helper, 'removeFolder', folderId);
+  expect(outline(scene)).toBe('Red RED');
 });
 
 test('the scheme has what a resource declares and what it is lent', () => {

@@ -1,4 +1,5 @@
 import { Inject, ServiceHelper } from 'services/core';
+import type { DualOutputService } from 'services/dual-output';
 import * as internal from 'services/scenes';
 import { Fallback, Singleton } from '../markers';
 import { SceneItem, SceneItemFolder } from './scene-nodes';
@@ -6,6 +7,8 @@ import { Selection } from './selection';
 
 @ServiceHelper('ScenesService')
 export class Scene {
+  @Inject() private dualOutputService!: DualOutputService;
+
   @Fallback() private readonly scene: internal.Scene;
 
   constructor(sceneId: string) {
@@ -34,6 +37,18 @@ export class Scene {
     return new Selection(this.scene.id, nodeIds);
   }
 
+  addSource(...args: Parameters<internal.Scene['addSource']>) {
+    return this.onBothCanvases(this.scene.addSource(...args));
+  }
+
+  createAndAddSource(...args: Parameters<internal.Scene['createAndAddSource']>) {
+    return this.onBothCanvases(this.scene.createAndAddSource(...args));
+  }
+
+  createFolder(...args: Parameters<internal.Scene['createFolder']>) {
+    return this.onBothCanvases(this.scene.createFolder(...args));
+  }
+
   removeItem(itemId: string) {
     this.getItem(itemId)?.remove();
   }
@@ -44,6 +59,11 @@ export class Scene {
 
   clear() {
     this.getSelection().selectAll().remove();
+  }
+
+  private onBothCanvases<Node extends internal.SceneNode>(node: Node): Node {
+    this.dualOutputService.createPartnerIfNeeded(node);
+    return node;
   }
 }
 
