@@ -73,6 +73,10 @@ export class InputSound {
     return this.state?.muted ?? false;
   }
 
+  get isAudible() {
+    return !this.isMuted && this.volume > 0;
+  }
+
   get listensToAnother() {
     return this.filters.hasSidechain;
   }

@@ -90,6 +90,24 @@ describe('what is heard in track 1 while the source plays', () => {
   });
 });
 
+describe('music that ducks under a microphone', () => {
+  const ducking = filter('compressor_filter', {
+    ...{ ratio: 32, threshold: -60, attack_time: 1, sidechain_source: 'microphone' },
+  });
+  const music = { ...plain, filters: [ducking] };
+  const microphone = { ...plain, name: 'microphone', audioMixers: 2 };
+  test.each<{ name: string; inputs: InputState[]; heard?: number[]; isDown?: boolean }>([
+    { name: 'that is open', inputs: [microphone], isDown: true },
+    { name: 'that is muted', inputs: [{ ...microphone, muted: true }] },
+    { name: 'whose fader is down', inputs: [{ ...microphone, volume: 0 }] },
+    { name: 'that no scene on air shows', inputs: [microphone], heard: [0] },
+    { name: 'that is gone', inputs: [] },
+  ])('$name', ({ inputs, heard = [0, 1], isDown = false }) => {
+    const { blocks } = mixed([music, ...inputs], mixer => mixer.setHeard(new Set(heard)));
+    expect(at(blocks, 1, 750)[0] < 0.8).toBe(isDown);
+  });
+});
+
 test.each([0, 300, -300])('sound shifted by %i ms begins exactly then', syncOffsetMs => {
   const { blocks } = mixed([{ ...plain, syncOffsetMs }]);
   const begin = 500 + syncOffsetMs;

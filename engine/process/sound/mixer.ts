@@ -157,11 +157,9 @@ export class Mixer {
     const open = [...this.inputs].filter(([, input]) => input.isOpen);
     for (const [, input] of open) input.read(this.position);
 
-    const byName = new Map(open.map(([, input]) => [input.name, input]));
-    const soundOf = (name: string) => {
-      const input = byName.get(name);
-      return input && !input.isMuted ? input.block : null;
-    };
+    const audible = open.filter(([handle, input]) => input.isAudible && this.isHeard(handle));
+    const byName = new Map(audible.map(([, input]) => [input.name, input]));
+    const soundOf = (name: string) => byName.get(name)?.block ?? null;
     // whoever listens to another input hears it as its own filters leave it
     const listening = (input: InputSound) => input.listensToAnother;
     for (const [, input] of open) if (!listening(input)) input.filter(soundOf);

@@ -1,8 +1,11 @@
 import type { FilterState, Handle } from 'engine/protocol';
+import { blockLength, channels } from '../samples';
 import { Compressor, Expander, Limiter, NoiseGate } from './dynamics';
 import type { SoundFilter } from './filter';
 import { NoiseSuppression } from './noise-suppression';
 import { Gain, InvertPolarity } from './simple';
+
+const noSound = new Float32Array(blockLength * channels);
 
 const types: Record<string, new () => SoundFilter> = {
   gain_filter: Gain,
@@ -47,10 +50,10 @@ export class FilterChain {
     return this.active.some(({ sidechain }) => sidechain !== null);
   }
 
-  /** `soundOf` gives the sound of another input by its name. */
+  /** `soundOf` gives the sound of another input by its name, null when it can't be heard. */
   process(block: Float32Array, soundOf: (name: string) => Float32Array | null) {
     for (const { filter, sidechain } of this.active) {
-      filter.process(block, sidechain === null ? null : soundOf(sidechain));
+      filter.process(block, sidechain === null ? null : (soundOf(sidechain) ?? noSound));
     }
   }
 
