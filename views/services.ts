@@ -1,17 +1,5 @@
-import type * as registry from 'app-services';
-import { getResource, type Service } from 'services/core';
-
-type ServicesByName = {
-  [Name in keyof typeof registry as (typeof registry)[Name] extends abstract new (
-    ...args: never[]
-  ) => Service
-    ? Name
-    : never]: (typeof registry)[Name] extends abstract new (
-    ...args: never[]
-  ) => infer Instance
-    ? Instance
-    : never;
-};
+import { getResource } from 'services/core';
+import type { ServicesByName } from 'services/services-by-name';
 
 /** Every service by its name: reading is local, methods run in the worker. */
 export const Services = new Proxy({} as ServicesByName, {

@@ -1,6 +1,7 @@
 import { ExecuteInCurrentWindow, type MutationRecord, Service } from 'services/core';
 import type { CatchUp } from 'services/core/replication';
 import { packArguments, type SentArguments } from 'services/core/sent-arguments';
+import type { ServicesByName } from 'services/services-by-name';
 import { v4 as uuid } from 'uuid';
 
 export enum JsonRpcErrorCode {
@@ -77,6 +78,9 @@ export function isReference(value: unknown): value is TypedReference {
   return typeof (value as { _type?: unknown } | null)?._type === 'string';
 }
 
+/** None of them fits what is no method. */
+type ArgumentsOf<Member> = Member extends (...args: infer Args) => unknown ? Args : never;
+
 const createRequestWithOptions = (
   resource: string,
   method: string,
@@ -91,9 +95,14 @@ const createRequestWithOptions = (
 
 /** Writes the messages of calls between windows, of stored actions and of the control API. */
 export class JsonrpcService extends Service {
+  /** For a call that is known here; others are made `WithOptions`. */
   @ExecuteInCurrentWindow()
-  createRequest(resource: string, method: string, ...args: unknown[]): JsonRpcRequest {
-    return createRequestWithOptions(resource, method, {}, ...args);
+  createRequest<Name extends keyof ServicesByName, Method extends keyof ServicesByName[Name]>(
+    service: Name,
+    method: Method & string,
+    ...args: ArgumentsOf<ServicesByName[Name][Method]>
+  ): JsonRpcRequest {
+    return createRequestWithOptions(service, method, {}, ...args);
   }
 
   createRequestWithOptions = createRequestWithOptions;

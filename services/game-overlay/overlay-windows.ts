@@ -10,6 +10,7 @@ import type { StreamingService } from 'services/streaming';
 import type { UserService } from 'services/user';
 import type { WindowsService } from 'services/windows';
 import type { OverlayWindow } from 'services/windows/overlay-window';
+import type { OverlayWindowOptions } from 'services/windows/window-records';
 import { EmbeddedPage } from 'shell/client/embedded-page';
 import type { OverlayHandle } from 'shell/client/game-overlay';
 import { warnOfFailure } from 'util/requests';
@@ -59,7 +60,7 @@ export class OverlayWindows {
       isMuted: true,
       backgroundColor: this.customizationService.state.windowBackground,
     });
-    const placeholder = { componentName: 'OverlayPlaceholder', alwaysOnTop: true };
+    const placeholder = { componentName: 'OverlayPlaceholder', alwaysOnTop: true } as const;
     this.placeholders = {
       recentEvents: this.openWindow('recentEvents', { ...placeholder, title: $t('Recent Events') }),
       chat: this.openWindow('chat', { ...placeholder, title: $t('Chat') }),
@@ -83,10 +84,7 @@ export class OverlayWindows {
       window.destroy();
   }
 
-  private openWindow(
-    name: OverlayWindowName,
-    options: { componentName: string } & Record<string, unknown>,
-  ) {
+  private openWindow(name: OverlayWindowName, options: OverlayWindowOptions) {
     return this.windowsService.createOneOffWindowForOverlay({
       ...windowSizes[name],
       backgroundColor: this.customizationService.state.windowBackground,

@@ -1,4 +1,4 @@
-import type { JsonrpcService } from 'services/api/jsonrpc';
+import type { JsonRpcRequest, JsonrpcService } from 'services/api/jsonrpc';
 import type { AppService } from 'services/app';
 import { Inject } from 'services/core';
 import { type DismissablesService, EDismissable } from 'services/dismissables';
@@ -26,13 +26,13 @@ export class Notices {
     if (!isNewUser && !hasFeature) return;
     if (!this.dismissablesService.views.shouldShow(EDismissable.PairviewRollout)) return;
     this.dismissablesService.dismiss(EDismissable.PairviewRollout);
-    if (!isNewUser) this.push($t('You now have access to Pairview!'), 'showGuestCamProperties');
+    if (!isNewUser) this.push($t('You now have access to Pairview!'), this.openWindow());
   }
 
   /** Gives the id of the notification. */
   announceGuest(sourceId: string | undefined) {
     const message = $t('A guest has joined - click to show');
-    return this.push(message, 'showGuestCamPropertiesBySourceId', sourceId)?.id;
+    return this.push(message, this.openWindow(sourceId))?.id;
   }
 
   tellOfFailure() {
@@ -48,7 +48,7 @@ export class Notices {
     this.notificationsService.push({
       type: ENotificationType.WARNING,
       message: $t('Your host no longer sees or hears you - click to join again'),
-      action: this.jsonrpcService.createRequest('SourcesService', 'showGuestCamProperties'),
+      action: this.openWindow(),
     });
   }
 
@@ -56,12 +56,19 @@ export class Notices {
     if (id !== undefined) this.notificationsService.markAsRead(id);
   }
 
-  private push(message: string, method: string, ...args: unknown[]) {
+  private openWindow(sourceId?: string) {
+    const { jsonrpcService: calls } = this;
+    return sourceId
+      ? calls.createRequest('SourcesService', 'showGuestCamPropertiesBySourceId', sourceId)
+      : calls.createRequest('SourcesService', 'showGuestCamProperties');
+  }
+
+  private push(message: string, action: JsonRpcRequest) {
     return this.notificationsService.push({
       type: ENotificationType.SUCCESS,
       lifeTime: -1,
       message,
-      action: this.jsonrpcService.createRequest('SourcesService', method, ...args),
+      action,
     });
   }
 }

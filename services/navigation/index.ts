@@ -1,6 +1,7 @@
 import { Subject } from 'rxjs';
 import { Inject, Service } from 'services/core';
 import { type ObjectSchema, RealmObject } from 'services/realm';
+import type { SettingsCategory } from 'services/settings/categories';
 import type { SideNavService } from 'services/side-nav';
 
 const appPages = [
@@ -30,7 +31,7 @@ export type PageParams = Record<string, unknown>;
 class NavigationServiceEphemeralState extends RealmObject {
   currentPage!: AppPage;
   params!: PageParams;
-  currentSettingsTab!: string;
+  currentSettingsTab!: SettingsCategory;
 
   static override schema: ObjectSchema = {
     name: 'NavigationServiceEphemeralState',
@@ -69,7 +70,7 @@ export class NavigationService extends Service {
     });
   }
 
-  setSettingsNavigation(category: string) {
+  setSettingsNavigation(category: SettingsCategory) {
     this.state.db.write(() => {
       this.state.currentSettingsTab = category;
     });

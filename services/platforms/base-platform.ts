@@ -237,7 +237,7 @@ export abstract class BasePlatformService<
     this.notificationsService.push({
       type: ENotificationType.WARNING,
       ...notification,
-      action: this.jsonrpcService.createRequest(this.serviceName, method),
+      action: this.jsonrpcService.createRequestWithOptions(this.serviceName, method, {}),
     });
   }
 

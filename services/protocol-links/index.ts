@@ -5,6 +5,7 @@ import type { NavigationService } from 'services/navigation';
 import type { PlatformAppStoreService } from 'services/platform-app-store';
 import type { PlatformAppsService } from 'services/platform-apps';
 import type { SettingsService } from 'services/settings';
+import type { SettingsCategory } from 'services/settings/categories';
 import { ESideNavKey, ProtocolLinkKeyMap, type SideNavService } from 'services/side-nav';
 import type { UserService } from 'services/user';
 import { getIpc } from 'shell/client/ipc';
@@ -85,7 +86,9 @@ export class ProtocolLinksService extends Service {
   }
 
   private openSettings({ path }: ProtocolLink) {
-    this.settingsService.showSettings(decodeURIComponent(path.slice(1)) || undefined);
+    const category = decodeURIComponent(path.slice(1)) || undefined;
+    // The window shows its first page in place of one that it doesn't have.
+    this.settingsService.showSettings(category as SettingsCategory | undefined);
   }
 
   private guestCamJoin({ path }: ProtocolLink) {

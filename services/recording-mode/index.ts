@@ -138,7 +138,7 @@ export class RecordingModeService extends PersistentStatefulService<RecordingMod
       message: display
         ? completionTexts[display]()
         : $t('A new Recording has been completed. Click for more info'),
-      action: this.jsonrpcService.createRequest(this.serviceName, 'showRecordingHistory'),
+      action: this.jsonrpcService.createRequest('RecordingModeService', 'showRecordingHistory'),
     });
   }
 

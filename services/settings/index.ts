@@ -18,6 +18,7 @@ import { getStartRecord } from 'shell/client/ipc';
 import { isDevelopment } from 'util/build-mode';
 import { isDeepEqual } from 'util/deep-equal';
 import { AudioDevices } from './audio-devices';
+import { ownCategories, type SettingsCategory } from './categories';
 import type { ObsFormField, ObsFormValue } from './form-fields';
 import {
   findSetting,
@@ -91,7 +92,7 @@ export class SettingsService extends StatefulService<SettingsState> {
     }
   }
 
-  showSettings(category?: string) {
+  showSettings(category?: SettingsCategory) {
     if (category) this.navigationService.setSettingsNavigation(category);
     this.windowsService.showWindow({
       componentName: 'Settings',
@@ -101,25 +102,18 @@ export class SettingsService extends StatefulService<SettingsState> {
   }
 
   /** The pages of the settings window, in their order; some are the studio's own. */
-  getCategories(): string[] {
+  getCategories(): SettingsCategory[] {
     const { devMode, loadedApps } = this.platformAppsService.state;
-    const [first, ...others] = NodeObs.OBS_settings_getListCategories().filter(
-      name => name !== 'Virtual Webcam',
-    );
-    return [
-      first,
-      'Multistreaming',
-      ...others,
-      'Scene Collections',
-      'Notifications',
-      'Appearance',
-      'Remote Control',
-      'Virtual Webcam',
-      ...(getOS() === OS.Mac ? [] : ['Game Overlay']),
-      ...(this.advancedSettingEnabled() || devMode ? ['Developer', 'Experimental'] : []),
-      ...(loadedApps.some(app => !app.unpacked) ? ['Installed Apps'] : []),
-      'Get Support',
-    ];
+    const isAdvanced = this.advancedSettingEnabled() || devMode;
+    const isListed: Partial<Record<SettingsCategory, boolean>> = {
+      'Game Overlay': getOS() !== OS.Mac,
+      Developer: isAdvanced,
+      Experimental: isAdvanced,
+      'Installed Apps': loadedApps.some(app => !app.unpacked),
+    };
+    const [first, ...others] = NodeObs.OBS_settings_getListCategories();
+    const own = ownCategories.filter(name => isListed[name] ?? true);
+    return [first, 'Multistreaming', ...others, ...own];
   }
 
   advancedSettingEnabled(): boolean {

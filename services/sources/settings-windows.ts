@@ -7,8 +7,9 @@ import type { PlatformAppsService } from 'services/platform-apps';
 import type { UserService } from 'services/user';
 import type { WidgetsService } from 'services/widgets';
 import { WidgetDisplayData } from 'services/widgets/widget-display-data';
-import { WidgetType } from 'services/widgets/widgets-data';
+import type { WidgetName, WidgetType } from 'services/widgets/widgets-data';
 import type { WindowsService } from 'services/windows';
+import type { WindowView } from 'services/windows/view-names';
 import { getDefined } from 'util/defined';
 import { withoutGaps } from 'util/records';
 import type { SourceState } from './records';
@@ -24,16 +25,20 @@ const typesWithOwnForm = [
   'openvr_capture',
 ];
 
-/** The kinds of widgets that "WidgetWindow" can edit; each of the others has a window of its name. */
-const modernWidgets = [
-  WidgetType.AlertBox,
-  WidgetType.ChatBox,
-  WidgetType.DonationTicker,
-  WidgetType.EmoteWall,
-  WidgetType.ViewerCount,
-  WidgetType.GameWidget,
-  WidgetType.CustomWidget,
-];
+/** Only "WidgetWindow" edits these kinds of widgets; each of the others has a window of its name. */
+const withoutOwnWindow = [
+  'ChatBox',
+  'DonationTicker',
+  'EmoteWall',
+  'ViewerCount',
+  'GameWidget',
+  'CustomWidget',
+] as const satisfies WidgetName[];
+
+export type WidgetWithOwnWindow = Exclude<WidgetName, (typeof withoutOwnWindow)[number]>;
+
+const hasOwnWindow = (name: WidgetName): name is WidgetWithOwnWindow =>
+  !withoutOwnWindow.some(other => other === name);
 
 const usualSize = { width: 600, height: 800 };
 
@@ -91,14 +96,15 @@ export class SettingsWindows {
     const type = propertiesManagerSettings.widgetType as WidgetType;
     const name = this.widgetsService.getWidgetComponent(type);
     if (!name) return;
-    const isModern = this.hasModernWindow(type);
+    const componentName = this.findWidgetWindow(name);
     this.windowsService.showWindow({
-      componentName: isModern ? 'WidgetWindow' : name,
+      componentName,
       title: titleFor(WidgetDisplayData(platform)[type]?.name ?? name),
       queryParams: { sourceId, widgetType: name },
-      size: isModern
-        ? (this.widgetsService.widgetsConfig[type]?.settingsWindowSize ?? usualSize)
-        : { width: 920, height: 1024 },
+      size:
+        componentName === 'WidgetWindow'
+          ? (this.widgetsService.widgetsConfig[type]?.settingsWindowSize ?? usualSize)
+          : { width: 920, height: 1024 },
     });
   }
 
@@ -116,16 +122,17 @@ export class SettingsWindows {
     void this.windowsService.closeChildWindow();
   }
 
-  private hasModernWindow(type: WidgetType): boolean {
+  private findWidgetWindow(name: WidgetName): WindowView {
+    if (!hasOwnWindow(name)) return 'WidgetWindow';
     // Only the alert box has both windows.
-    if (type !== WidgetType.AlertBox) return modernWidgets.includes(type);
-    return (
+    const isModern =
+      name === 'AlertBox' &&
       !this.customizationService.state.legacyAlertbox &&
-      this.incrementalRolloutService.views.featureIsEnabled(EAvailableFeatures.modernWidgets)
-    );
+      this.incrementalRolloutService.views.featureIsEnabled(EAvailableFeatures.modernWidgets);
+    return isModern ? 'WidgetWindow' : name;
   }
 
-  private show(componentName: string, source: SourceState, size = usualSize) {
+  private show(componentName: WindowView, source: SourceState, size = usualSize) {
     this.windowsService.showWindow({
       componentName,
       title: titleFor(getKindName(source)),

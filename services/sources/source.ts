@@ -5,6 +5,7 @@ import type { ScenesService } from 'services/scenes';
 import type { ObsFormField } from 'services/settings/form-fields';
 import type { SourceFiltersService } from 'services/source-filters';
 import type { TransitionsService } from 'services/transitions';
+import type { SourcePanel } from 'services/windows/view-names';
 import { isDeepEqual } from 'util/deep-equal';
 import { assertIsDefined, getDefined } from 'util/defined';
 import type { Point } from 'util/item-geometry';
@@ -151,7 +152,7 @@ export class Source implements Readonly<SourceState> {
 
   /** The view that edits the source in place of its form. */
   @ExecuteInWorkerProcess()
-  getPropertiesManagerUI(): string | null {
+  getPropertiesManagerUI(): SourcePanel | null {
     return this.propertiesManager.customUIComponent;
   }
 

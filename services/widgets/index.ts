@@ -32,7 +32,7 @@ import { WidgetDisplayData } from './widget-display-data';
 import { checkWidgetFile, type WidgetFileRecord, withoutPage } from './widget-file';
 import type { WidgetSourceRecord } from './widget-source';
 import { getWidgetsConfig } from './widgets-config';
-import { isWidgetType, WidgetDefinitions, WidgetType } from './widgets-data';
+import { isWidgetType, WidgetDefinitions, type WidgetName, WidgetType } from './widgets-data';
 
 export * from './alerts-config';
 export type { WidgetRequest } from './requests';
@@ -138,8 +138,8 @@ export class WidgetsService extends StatefulService<WidgetsState> {
 
   /** The name of the kind's settings window. */
   @ExecuteInCurrentWindow()
-  getWidgetComponent(type: WidgetType): string | undefined {
-    return WidgetType[type];
+  getWidgetComponent(type: WidgetType): WidgetName | undefined {
+    return WidgetType[type] as WidgetName | undefined;
   }
 
   /** None for the kinds that only the short window edits. */

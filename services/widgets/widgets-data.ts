@@ -30,6 +30,8 @@ export enum WidgetType {
   CustomWidget = 24,
 }
 
+export type WidgetName = keyof typeof WidgetType;
+
 export const isWidgetType = (value: unknown): value is WidgetType =>
   typeof value === 'number' && value in WidgetType;
 

@@ -18,6 +18,7 @@ import { isDeepEqual } from 'util/deep-equal';
 import { sleep } from 'util/time';
 import { v4 as uuid } from 'uuid';
 import { type OverlayWindow, overlayWindowOf } from './overlay-window';
+import type { WindowView } from './view-names';
 import {
   type ChildWindowRecord,
   DEFAULT_WINDOW_OPTIONS,
@@ -174,7 +175,7 @@ export class WindowsService extends StatefulService<WindowsState> {
   }
 
   /** Back to the dialog below, if there is one. With a view, nothing else is closed in its place. */
-  async closeChildWindow(view?: string) {
+  async closeChildWindow(view?: WindowView) {
     const { componentName, preservePrevWindow, prevWindowOptions } = this.state.child;
     if (view && view !== componentName) return;
     if (preservePrevWindow && prevWindowOptions) {

@@ -1,4 +1,5 @@
 import type { WindowOptions } from 'shell/client/desktop';
+import type { WindowView } from './view-names';
 
 export interface WindowSize {
   width: number;
@@ -9,8 +10,8 @@ export interface WindowSize {
 
 /** What a window shows. Its own page reads it here. */
 export interface WindowRecord {
-  /** Name of a view; the empty text shows nothing. */
-  componentName: string;
+  /** The empty text shows nothing. */
+  componentName: WindowView | 'Main' | '';
   title?: string;
   size?: WindowSize;
   /** For the view. */

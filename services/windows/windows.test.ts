@@ -160,7 +160,7 @@ test('further windows have a record from their opening to their end', async () =
       },
     ],
   ]);
-  expect(windows.createOneOffWindow({ componentName: 'Other' }, id)).toBe(id);
+  expect(windows.createOneOffWindow({ componentName: 'RecentEvents' }, id)).toBe(id);
   expect(windows.state[id].componentName).toBe('Projector');
 
   const closing = windows.closeAllOneOffs();

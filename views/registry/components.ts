@@ -1,4 +1,6 @@
 import type { ComponentType } from 'react';
+import type { AppPage } from 'services/navigation';
+import type { SourcePanel, WindowView } from 'services/windows/view-names';
 import Loader from 'views/pages/Loader';
 import Studio from 'views/pages/Studio';
 import NotificationsArea from 'views/root/footer/NotificationsArea';
@@ -31,6 +33,8 @@ export const firstViews = {
   TestWidgets,
   TitleBar,
 } satisfies Record<string, ComponentType<never>>;
+
+type LoadView = () => Promise<{ default: ComponentType<never> }>;
 
 const fullEditor = () => import('views/widgets/editor/FullEditor');
 
@@ -113,4 +117,5 @@ export const components = {
   SuperchatGoal: fullEditor,
   SupporterGoal: fullEditor,
   TipJar: fullEditor,
-} satisfies Record<string, () => Promise<{ default: ComponentType<never> }>>;
+} satisfies Record<string, LoadView> &
+  Record<WindowView | SourcePanel | Exclude<AppPage, keyof typeof firstViews>, LoadView>;

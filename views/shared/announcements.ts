@@ -1,5 +1,6 @@
 import type { Announcement } from 'services/announcements';
 import { isAppPage } from 'services/navigation';
+import type { SettingsCategory } from 'services/settings/categories';
 import { openExternal } from 'shell/client/external';
 import { hasView } from 'views/registry/NamedView';
 import { Services } from 'views/services';
@@ -8,7 +9,8 @@ import { Services } from 'views/services';
 export function followAnnouncement({ link, linkTarget, params }: Announcement) {
   const { NavigationService, SettingsService } = Services;
   if (linkTarget !== 'tarvo') openExternal(link);
-  else if (link === 'Settings') SettingsService.actions.showSettings(params.category);
+  else if (link === 'Settings')
+    SettingsService.actions.showSettings(params.category as SettingsCategory);
   else if (isAppPage(link) && hasView(link))
     NavigationService.actions.navigate(link, { ...params });
   else console.warn(`An announcement leads to "${link}", which is no page of the studio`);

@@ -23,19 +23,22 @@ interface Category {
 }
 
 /** In the order of the settings window. */
-const listed = new Map<string, Category>([
-  ['General', general],
-  ['Stream', streamTargets.horizontal],
-  ['StreamSecond', streamTargets.vertical],
-  ['Output', outputCategory],
-  ['Audio', audio],
-  ['Video', videoForm],
+const listed = {
+  General: general,
+  Stream: streamTargets.horizontal,
+  StreamSecond: streamTargets.vertical,
+  Output: outputCategory,
+  Audio: audio,
+  Video: videoForm,
   // The page is the studio's own.
-  ['Hotkeys', { describe: () => [], save() {} }],
-  ['Advanced', advanced],
-]);
+  Hotkeys: { describe: () => [], save() {} },
+  Advanced: advanced,
+} satisfies Record<string, Category>;
 
-const categories = new Map<string, Category>([...listed, ['Virtual Webcam', virtualWebcam]]);
+const categories = new Map<string, Category>([
+  ...Object.entries(listed),
+  ['Virtual Webcam', virtualWebcam],
+]);
 
 /** Reads all settings files, also those that an importer has just replaced. */
 export function loadSettings() {
@@ -53,8 +56,8 @@ const marks = new Form(profile, [
 ]);
 
 export const settingsCalls = {
-  OBS_settings_getListCategories(): string[] {
-    return [...listed.keys()];
+  OBS_settings_getListCategories() {
+    return Object.keys(listed) as (keyof typeof listed)[];
   },
 
   /** A category that isn't the engine's has no sections. */

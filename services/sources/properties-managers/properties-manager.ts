@@ -2,6 +2,7 @@ import type { ConfiguredObject, Settings } from 'obs-api';
 import { Inject } from 'services/core';
 import type { ObsFormField } from 'services/settings/form-fields';
 import { getPropertiesFormData, setPropertiesFormData } from 'services/settings/property-form';
+import type { SourcePanel } from 'services/windows/view-names';
 import type { SourcesService } from '..';
 import type { PropertiesManagerSettings } from '../records';
 
@@ -15,7 +16,7 @@ export abstract class PropertiesManager {
   /** Properties that the form leaves out. */
   readonly denylist: readonly string[] = [];
   /** A view that takes the place of the form. */
-  readonly customUIComponent: string | null = null;
+  readonly customUIComponent: SourcePanel | null = null;
 
   /** Work that ends later asks this before it touches the object. */
   destroyed = false;

@@ -1,4 +1,5 @@
 import { getFailureText } from 'services/api/failure-text';
+import type { SettingsCategory } from 'services/settings/categories';
 import { openExternal } from 'shell/client/external';
 import { Services } from 'views/services';
 import { recordClick } from './navigation';
@@ -25,7 +26,7 @@ export function createDashboardOpener() {
   };
 }
 
-export function openSettings(type = 'settings', category?: string) {
+export function openSettings(type = 'settings', category?: SettingsCategory) {
   recordClick(type);
   Services.SettingsService.actions.showSettings(category);
 }

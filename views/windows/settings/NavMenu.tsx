@@ -2,6 +2,7 @@ import { Menu } from 'antd';
 import cx from 'classnames';
 import { EDismissable } from 'services/dismissables';
 import { $t } from 'services/i18n';
+import type { SettingsCategory } from 'services/settings/categories';
 import { Services } from 'views/services';
 import { DismissableBadge } from 'views/shared/DismissableBadge';
 import { pages } from './page-table';
@@ -13,11 +14,11 @@ const badges: Record<string, EDismissable | undefined> = {
 };
 
 interface NavMenuProps {
-  categories: string[];
+  categories: SettingsCategory[];
   /** During a search all others are dimmed. They can still be chosen. */
-  found: string[] | null;
-  value: string;
-  onChange: (category: string) => void;
+  found: SettingsCategory[] | null;
+  value: SettingsCategory;
+  onChange: (category: SettingsCategory) => void;
 }
 
 /** The categories of the settings. */
@@ -40,7 +41,7 @@ export function NavMenu({ categories, found, value, onChange }: NavMenuProps) {
   function choose({ key }: { key: string }) {
     const badge = badges[key];
     if (badge) Services.DismissablesService.actions.dismiss(badge);
-    onChange(key);
+    onChange(key as SettingsCategory);
   }
 
   return (

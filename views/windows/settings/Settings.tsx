@@ -1,4 +1,5 @@
 import { useState } from 'react';
+import type { SettingsCategory } from 'services/settings/categories';
 import { useRealmObject } from 'views/hooks/use-realm-object';
 import { Services } from 'views/services';
 import { ModalLayout } from 'views/shared/ModalLayout';
@@ -14,7 +15,7 @@ import { useFreshForms } from './use-fresh-forms';
 const listCategories = () =>
   Services.SettingsService.getCategories().filter(category => category in pages);
 
-const setCategoryName = (category: string) =>
+const setCategoryName = (category: SettingsCategory) =>
   Services.NavigationService.actions.setSettingsNavigation(category);
 
 const done = () => Services.WindowsService.actions.closeChildWindow();
@@ -26,10 +27,10 @@ export default function Settings() {
   const category = categories.includes(currentSettingsTab) ? currentSettingsTab : categories[0];
   const [searchStr, setSearchStr] = useState('');
   /** Null without a search, and until the pages are read. */
-  const [searchResultPages, setSearchResultPages] = useState<string[] | null>(null);
+  const [searchResultPages, setSearchResultPages] = useState<SettingsCategory[] | null>(null);
   useFreshForms();
 
-  function showResults(found: string[] | null) {
+  function showResults(found: SettingsCategory[] | null) {
     setSearchResultPages(found);
     if (found?.length && !found.includes(category)) setCategoryName(found[0]);
   }

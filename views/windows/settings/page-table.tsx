@@ -1,4 +1,5 @@
 import type { ComponentType } from 'react';
+import type { SettingsCategory } from 'services/settings/categories';
 import { ObsGenericSettingsForm } from './ObsGenericSettingsForm';
 import type { SettingsPageProps } from './page-props';
 import { AppearanceSettings } from './pages/appearance/AppearanceSettings';
@@ -25,7 +26,7 @@ interface SettingsPage {
 
 const EngineSettings = () => <ObsGenericSettingsForm />;
 
-/** By category. The settings service gives the order; a category without a page is not listed. */
+/** By category. The settings service gives the order; the one without a page is not listed. */
 export const pages: Record<string, SettingsPage | undefined> = {
   Advanced: { icon: 'fas fa-cogs', View: EngineSettings },
   Appearance: { icon: 'icon-settings-3-1', View: AppearanceSettings },
@@ -45,4 +46,4 @@ export const pages: Record<string, SettingsPage | undefined> = {
   Stream: { icon: 'fas fa-globe', View: StreamSettings },
   Video: { icon: 'fas fa-film', View: VideoSettings },
   'Virtual Webcam': { icon: 'fas fa-camera', View: VirtualWebcamSettings },
-};
+} satisfies Record<Exclude<SettingsCategory, 'StreamSecond'>, SettingsPage>;

@@ -1,5 +1,6 @@
 import { useEffect, useEffectEvent, useRef, useState } from 'react';
 import { $t } from 'services/i18n';
+import type { SettingsCategory } from 'services/settings/categories';
 import { PageFrame } from '../PageFrame';
 import { markMatches } from './mark-matches';
 import { PageScan } from './PageScan';
@@ -8,11 +9,11 @@ import styles from './search.module.css';
 
 interface SearchablePagesProps {
   /** The category that is shown. */
-  page: string;
-  pages: string[];
+  page: SettingsCategory;
+  pages: SettingsCategory[];
   searchStr: string;
   /** Gets the categories that have the text; null when the search is over. */
-  onSearchCompleted: (found: string[] | null) => void;
+  onSearchCompleted: (found: SettingsCategory[] | null) => void;
 }
 
 /** Lives from the first key of a search to its end: the next one reads the pages anew. */
