@@ -105,6 +105,8 @@ export type SourceState = InputState | SceneState | TransitionState;
 export interface ContextState {
   contextId: number;
   video: VideoInfo;
+  /** Somebody works with this canvas or gets it. What lies on others is neither seen nor heard. */
+  isInUse: boolean;
 }
 
 export type RenderingMode = 'program' | 'stream' | 'recording';

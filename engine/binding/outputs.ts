@@ -4,7 +4,7 @@ import { measureCutOffFile } from './cut-off-files';
 import { journal } from './journal';
 import { recordingStart, replayStart, streamStart } from './output-starts';
 import { type OutputName, runningOutputs } from './running-outputs';
-import { findContext, horizontalContext, type VideoContext } from './video-context';
+import { findContext, horizontalContext, noteCanvasUse, type VideoContext } from './video-context';
 import { virtualCamera } from './virtual-camera';
 
 /** The canvas of each stream. */
@@ -43,8 +43,10 @@ function outputOf({ type, service }: OutputSignalInfo): OutputName | null {
 /** One that already runs isn't started again. A start always ends in a signal. */
 function start(output: OutputName, describe: () => OutputStart) {
   if (runningOutputs.has(output)) return;
-  runningOutputs.add(output);
-  const isSent = journal.command({ op: 'start-output', start: describe() });
+  const description = describe();
+  runningOutputs.set(output, description.context);
+  noteCanvasUse(description.context);
+  const isSent = journal.command({ op: 'start-output', start: description });
   if (!isSent) fail(output, 'The media engine is not running. Try again in a moment.');
 }
 
@@ -60,7 +62,11 @@ function fail(output: OutputName, error: string) {
 /** Every signal of the engine passes here. `file` comes with a finished file. */
 export function takeSignal(signal: OutputSignalInfo, file?: string) {
   const output = outputOf(signal);
-  if (output && signal.signal === 'stop') runningOutputs.delete(output);
+  if (output && signal.signal === 'stop') {
+    const canvas = runningOutputs.get(output);
+    runningOutputs.delete(output);
+    if (canvas !== undefined) noteCanvasUse(canvas);
+  }
   if (signal.type === 'virtual-camera' && signal.code !== 0) virtualCamera.runOn(null);
   // In step with the callback, which asks for the file: two parts can be announced in one turn.
   if (file) {
@@ -84,7 +90,7 @@ async function announceCutOffFiles() {
 }
 
 export function failRunningOutputs(error: string) {
-  for (const output of [...runningOutputs]) fail(output, error);
+  for (const output of [...runningOutputs.keys()]) fail(output, error);
   if (virtualCamera.isRunning)
     takeSignal({ type: 'virtual-camera', signal: 'stop', code: -4, error });
 }

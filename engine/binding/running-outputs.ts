@@ -1,7 +1,7 @@
-/** What the studio has started and the engine has not reported as stopped. */
 export type OutputName = 'horizontal' | 'vertical' | 'recording' | 'replay-buffer';
 
-export const runningOutputs = new Set<OutputName>();
+/** What the studio has started and the engine has not reported as stopped, with the id of its canvas. */
+export const runningOutputs = new Map<OutputName, number>();
 
 export function isOutputRunning(kind: 'streaming' | 'recording' | 'any'): boolean {
   const isStreaming = runningOutputs.has('horizontal') || runningOutputs.has('vertical');

@@ -175,8 +175,8 @@ export class SceneItem {
     this.scene.removeItem(this);
   }
 
-  copyTo(scene: Scene): SceneItem {
-    return new SceneItem(scene, this.id, this.source, this.placement);
+  copyTo(scene: Scene, source: Input | null): SceneItem {
+    return new SceneItem(scene, this.id, source, this.placement);
   }
 
   toState(): ItemState {

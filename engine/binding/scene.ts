@@ -92,12 +92,23 @@ export class Scene {
     return [...this.items];
   }
 
-  /** Shows the scene as it is now: the same inputs, in places that later changes don't move. */
-  copyAs(name: string, _kind?: number): Scene {
+  /**
+   * Shows the scene as it is now: the same inputs, in places that later changes don't move. That holds for
+   * the scenes inside of it too.
+   */
+  copyAs(name: string, _kind?: number, copies = new Map<Scene, Scene>()): Scene {
     const copy = new Scene(name);
+    copies.set(this, copy);
     copy.lastItemId = this.lastItemId;
-    copy.items = this.items.map(item => item.copyTo(copy));
-    for (const item of copy.items) item.source?.hold();
+    copy.items = this.items.map(item => {
+      const inner = item.source instanceof SceneInput ? item.source.scene : null;
+      const known = inner && copies.get(inner);
+      const made = inner && !known ? inner.copyAs(`${name} ${inner.name}`, _kind, copies) : null;
+      const source = (known ?? made)?.sceneInput ?? item.source;
+      source?.hold();
+      made?.release();
+      return item.copyTo(copy, source);
+    });
     for (const { id, name, enabled, settings } of this.sceneInput.filters) {
       const filter = new Filter(name, findFilterType(id)!, settings);
       filter.enabled = enabled;

@@ -1,6 +1,7 @@
 import type { Change, VideoInfo } from '../protocol';
 import { journal, type Recorded } from './journal';
 import { copyPlain, toNumber } from './plain';
+import { runningOutputs } from './running-outputs';
 import { userFiles } from './user-files';
 
 /** What stands for a context wherever one is asked for: the context, or any copy of it. */
@@ -72,6 +73,8 @@ export const legacyVideo = new LegacyVideo();
 
 class Canvas implements Recorded {
   video: VideoInfo;
+  /** The studio shows it. */
+  isShown = false;
   skippedFrames = 0;
   encodedFrames = 0;
 
@@ -80,7 +83,12 @@ class Canvas implements Recorded {
   }
 
   toChange(): Change {
-    return { op: 'put-context', state: { contextId: this.contextId, video: this.video } };
+    const { contextId, video } = this;
+    const isInUse =
+      contextId === horizontalId ||
+      this.isShown ||
+      [...runningOutputs.values()].includes(contextId);
+    return { op: 'put-context', state: { contextId, video, isInUse } };
   }
 }
 
@@ -117,6 +125,21 @@ export class VideoContext implements VideoContextReference {
 
   set legacySettings(video: Partial<VideoInfo>) {
     legacyVideo.write(this.contextId, video);
+  }
+
+  /**
+   * Whether the studio works with this canvas. What lies on one that is neither shown nor sent anywhere is
+   * neither seen nor heard. The horizontal canvas is always in use.
+   */
+  get isShown(): boolean {
+    return canvases.get(this.contextId)?.isShown ?? false;
+  }
+
+  set isShown(isShown: boolean) {
+    const canvas = canvases.get(this.contextId);
+    if (!canvas || canvas.isShown === isShown) return;
+    canvas.isShown = isShown;
+    journal.touch(canvas);
   }
 
   /** Frames that the encoder was too slow for, since the context was made. */
@@ -179,6 +202,12 @@ export const Video = {
     horizontalContext().legacySettings = video;
   },
 };
+
+/** An output on the canvas has begun or ended. */
+export function noteCanvasUse(contextId: number) {
+  const canvas = canvases.get(contextId);
+  if (canvas) journal.touch(canvas);
+}
 
 /** The process counts from its own start; a context must not count backwards when it is started again. */
 export function countFrames(contextId: number, skipped: number, encoded: number) {

@@ -1,4 +1,4 @@
-import type { Handle } from 'engine/protocol';
+import type { Handle, ItemState, RenderingMode } from 'engine/protocol';
 import type { Model } from './model';
 
 /** Nothing shows a hidden source; a shown one is in some preview; an active one is in the program. */
@@ -7,26 +7,66 @@ export type Use = 'hidden' | 'shown' | 'active';
 /** What is in use. Objects that aren't listed are hidden. Guests see those that are `sent`. */
 export function findUses(model: Model, sent: (Handle | null)[]): Map<Handle, Use> {
   const uses = new Map<Handle, Use>();
+  const use = (root: Handle | null, how: Use, isSeen: (item: ItemState) => boolean) => {
+    for (const handle of reach(model, root, isSeen))
+      if (uses.get(handle) !== 'active') uses.set(handle, how);
+  };
+  const on =
+    (...canvases: (number | undefined)[]) =>
+    (item: ItemState) =>
+      item.visible && canvases.includes(item.context);
 
-  function visit(handle: Handle | null, use: Use) {
-    if (handle === null || uses.get(handle) === 'active' || uses.get(handle) === use) return;
-    const source = model.sources.get(handle);
-    if (!source) return;
-    uses.set(handle, use);
-    if (source.kind === 'transition') {
-      visit(source.shown, use);
-      if (source.towards) visit(source.towards.source, use);
-    } else if (source.kind === 'scene') {
-      for (const item of source.items) {
-        if (item.visible && model.contexts.has(item.context)) visit(item.source, use);
-      }
+  const { channels, backstage } = model.global;
+  const [first] = model.contexts.keys();
+  const inUse = on(...canvasesInUse(model));
+  for (const handle of channels) use(handle, 'active', inUse);
+  for (const handle of backstage) use(handle, 'shown', inUse);
+  for (const { source, context } of model.displays.values()) {
+    use(source ?? channels[0] ?? null, 'shown', on(context));
+  }
+  use(model.cameraSource, 'shown', on(model.camera?.context));
+  for (const handle of sent) use(handle, 'shown', on(first));
+  return uses;
+}
+
+/** The inputs whose sound belongs to the program, or to what is streamed or recorded of it. */
+export function findHeard(model: Model, mode: RenderingMode): Set<Handle> {
+  const canvases = new Set(canvasesInUse(model));
+  const isApart = model.global.multipleRendering;
+  const isSeen = (item: ItemState) =>
+    item.visible && canvases.has(item.context) && (!isApart || isInMode(item, mode));
+  const heard = new Set<Handle>();
+  for (const root of model.global.channels) {
+    for (const handle of reach(model, root, isSeen)) {
+      if (model.sources.get(handle)?.kind === 'input') heard.add(handle);
     }
   }
+  return heard;
+}
 
-  for (const handle of model.global.channels) visit(handle, 'active');
-  for (const handle of model.global.backstage) visit(handle, 'shown');
-  for (const display of model.displays.values()) visit(display.source, 'shown');
-  visit(model.cameraSource, 'shown');
-  for (const handle of sent) visit(handle, 'shown');
-  return uses;
+/** While stream and recording are rendered apart, an item can be kept out of either. */
+export function isInMode(item: ItemState, mode: RenderingMode): boolean {
+  if (mode === 'stream') return item.streamVisible;
+  return mode === 'program' || item.recordingVisible;
+}
+
+const canvasesInUse = ({ contexts }: Model) =>
+  [...contexts.values()].filter(({ isInUse }) => isInUse).map(({ contextId }) => contextId);
+
+/** The object itself, and all that it shows by items that are seen, at any depth. */
+function reach(model: Model, root: Handle | null, isSeen: (item: ItemState) => boolean) {
+  const reached = new Set<Handle>();
+  function visit(handle: Handle | null) {
+    const source = handle === null || reached.has(handle) ? undefined : model.sources.get(handle);
+    if (!source) return;
+    reached.add(handle!);
+    if (source.kind === 'transition') {
+      visit(source.shown);
+      if (source.towards) visit(source.towards.source);
+    } else if (source.kind === 'scene') {
+      for (const item of source.items) if (isSeen(item)) visit(item.source);
+    }
+  }
+  visit(root);
+  return reached;
 }

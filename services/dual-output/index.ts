@@ -134,6 +134,7 @@ export class DualOutputService extends PersistentStatefulService<DualOutputState
   /** Changes the flag alone; without a status, to the other one. */
   toggleDualOutputMode(status?: boolean) {
     this.SET_SHOW_DUAL_OUTPUT(status);
+    this.videoSettingsService.noteDualOutput();
   }
 
   convertSingleOutputToDualOutputCollection() {

@@ -316,6 +316,11 @@ export class StreamingService extends StatefulService<StreamingServiceState> {
   setSelectiveRecording(enabled: boolean) {
     if (this.isStreaming) return;
     if (enabled) this.usageStatisticsService.recordFeatureUsage('SelectiveRecording');
+    this.applySelectiveRecording(enabled);
+  }
+
+  /** As a collection has it, also while live: its items are where the user has put them. */
+  applySelectiveRecording(enabled: boolean) {
     this.SET_SELECTIVE_RECORDING(enabled);
     Global.multipleRendering = enabled;
   }

@@ -107,7 +107,8 @@ export class TransitionsService extends StatefulService<TransitionsState> {
   }
 
   override init() {
-    this.sceneCollectionsService.collectionWillSwitch.subscribe(() => this.disableStudioMode());
+    // What is live stays until the next collection shows its first scene.
+    this.sceneCollectionsService.collectionWillSwitch.subscribe(() => this.endStudioMode());
     obs.NodeObs.RegisterTransitionCallback(reports => {
       for (const { id, event } of reports) if (event === 'stop') this.stage?.transitionStopped(id);
     });
@@ -152,9 +153,7 @@ export class TransitionsService extends StatefulService<TransitionsState> {
   disableStudioMode() {
     if (!this.stage) return;
     cutProgramTo(this.activeObsScene);
-    this.releaseStage();
-    this.SET_STUDIO_MODE(false);
-    this.studioModeChanged.next(false);
+    this.endStudioMode();
   }
 
   /** Takes the edited scene live, always by the default transition. Ignored while one runs. */
@@ -330,6 +329,13 @@ export class TransitionsService extends StatefulService<TransitionsState> {
 
   private get activeObsScene(): obs.Scene {
     return getDefined(this.scenesService.views.activeScene).getObsScene();
+  }
+
+  private endStudioMode() {
+    if (!this.stage) return;
+    this.releaseStage();
+    this.SET_STUDIO_MODE(false);
+    this.studioModeChanged.next(false);
   }
 
   private releaseStage() {

@@ -119,9 +119,18 @@ export class VideoSettingsService extends StatefulService<VideoSettingsState> {
     if (this.contexts[display]) return undefined;
     this.contexts[display] = VideoFactory.create();
     this.migrateSettings(display);
-    if (display === 'vertical') this.syncFPSSettings();
+    if (display === 'vertical') {
+      this.syncFPSSettings();
+      this.noteDualOutput();
+    }
     this.writeContexts();
     return true;
+  }
+
+  /** What lies on the vertical canvas counts while dual output is on, or while an output runs there. */
+  noteDualOutput() {
+    const { vertical } = this.contexts;
+    if (vertical) vertical.isShown = this.dualOutputService.state.dualOutputMode;
   }
 
   validateVideoContext(display: CanvasDisplay = 'vertical') {

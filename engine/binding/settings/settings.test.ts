@@ -111,7 +111,7 @@ test('the video category stores the canvas, and only the output size takes effec
   });
   expect(horizontal.video).toMatchObject({ baseWidth: 1920, outputWidth: 1280, fpsNum: 30 });
 
-  runningOutputs.add('recording');
+  runningOutputs.set('recording', 1);
   write('Video', 'Output', '640x360');
   runningOutputs.clear();
   expect(horizontal.video.outputWidth).toBe(1280);

@@ -31,6 +31,7 @@ export const testCanvas: Canvas = { contextId: 1, width: 320, height: 180, frame
 
 const contextOf = ({ contextId, width, height, frameRate }: Canvas): ContextState => ({
   contextId,
+  isInUse: true,
   video: {
     fpsNum: frameRate,
     fpsDen: 1,

@@ -65,6 +65,7 @@ export const context = (
   op: 'put-context',
   state: {
     contextId,
+    isInUse: true,
     video: {
       fpsNum: framesPerSecond,
       fpsDen: 1,

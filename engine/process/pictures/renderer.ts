@@ -16,6 +16,7 @@ import type { EngineTime } from '../parts';
 import type { Sources } from '../sources/sources';
 import { transitionLayers } from '../transitions/transition-layers';
 import type { TransitionRuns } from '../transitions/transition-runs';
+import { isInMode } from '../uses';
 import type { Surfaces } from './surfaces';
 
 /** For whom something is drawn, and when. */
@@ -155,11 +156,6 @@ export class Renderer {
     }
     return 'program';
   }
-}
-
-function isInMode(item: ItemState, mode: RenderingMode): boolean {
-  if (mode === 'stream') return item.streamVisible;
-  return mode === 'program' || item.recordingVisible;
 }
 
 const isVisible = (item: ItemState, { context, mode }: View) =>

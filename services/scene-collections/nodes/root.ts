@@ -15,6 +15,13 @@ import { TransitionsNode } from './transitions';
 
 type BaseResolutions = VideoSettingsService['baseResolutions'];
 
+/** What can't always be applied when the collection is loaded. */
+export interface CollectionSettings {
+  /** Of the horizontal canvas. */
+  canvasSize: CanvasSize;
+  dualOutputMode: boolean;
+}
+
 interface RootData {
   sources: SourcesNode;
   scenes: ScenesNode;
@@ -38,17 +45,18 @@ export class RootNode extends Node<RootData> {
   @Inject() private streamingService!: StreamingService;
   @Inject() private dualOutputService!: DualOutputService;
 
-  /** Of the horizontal canvas. */
-  get canvasSize(): CanvasSize {
+  get settings(): CollectionSettings {
+    const { baseResolutions, dualOutputMode } = this.data;
     return {
-      ...this.videoSettingsService.baseResolution,
-      ...this.data.baseResolutions?.horizontal,
+      canvasSize: { ...this.videoSettingsService.baseResolution, ...baseResolutions?.horizontal },
+      dualOutputMode: Boolean(dualOutputMode),
     };
   }
 
-  set canvasSize(horizontal: CanvasSize) {
+  set settings({ canvasSize: horizontal, dualOutputMode }: CollectionSettings) {
     this.data.baseResolution = horizontal;
     this.data.baseResolutions = { ...this.videoSettingsService.baseResolutions, horizontal };
+    this.data.dualOutputMode = dualOutputMode;
   }
 
   async save() {
@@ -71,13 +79,17 @@ export class RootNode extends Node<RootData> {
   async load() {
     const { data } = this;
     await firstValueFrom(this.videoSettingsService.establishedContext);
-    setCanvasSize(this.canvasSize);
-    this.streamingService.setSelectiveRecording(Boolean(data.selectiveRecording));
-    this.streamingService.setDualOutputMode(Boolean(data.dualOutputMode));
+    const { canvasSize, dualOutputMode } = this.settings;
+    setCanvasSize(canvasSize);
+    // It goes on before any item is shown, and off only when nothing of the last collection is.
+    const isSelective = Boolean(data.selectiveRecording);
+    if (isSelective) this.streamingService.applySelectiveRecording(true);
+    this.streamingService.setDualOutputMode(dualOutputMode);
     await data.nodeMap?.load();
     await data.transitions.load();
     await data.sources.load();
     await data.scenes.load();
+    this.streamingService.applySelectiveRecording(isSelective);
     await data.hotkeys?.load({});
     await data.guestCam?.load();
   }

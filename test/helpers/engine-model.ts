@@ -1,0 +1,23 @@
+import { Model } from 'engine/process/model';
+import { findHeard } from 'engine/process/uses';
+import type { RenderingMode } from 'engine/protocol';
+
+/** What the engine's process would know of the studio that runs in this test, and what it would send out. */
+export async function followEngineModel() {
+  // Each studio of a test file loads the binding anew.
+  const { journal } = await import('engine/binding/journal');
+  const model = new Model();
+  journal.connect(changes => {
+    for (const change of changes) model.apply(change);
+  });
+  return {
+    /** The sources on air by their ids, seen or only heard, those in scenes of the program at any depth. */
+    listOnAir(mode: RenderingMode) {
+      journal.flush();
+      return [...findHeard(model, mode)].flatMap(handle => {
+        const input = model.sources.get(handle)!;
+        return input.kind === 'input' ? [{ sourceId: input.name, isMuted: input.muted }] : [];
+      });
+    },
+  };
+}
