@@ -136,9 +136,16 @@ test.each([
   {
     name: 'speech beside an open one',
     muted: true,
-    other: true,
+    other: -20,
     levels: times(50, -20),
     warnings: [],
+  },
+  {
+    name: 'speech beside an open one that is unplugged',
+    muted: true,
+    other: -65_535,
+    levels: times(50, -20),
+    warnings: [YouAreMuted, NoSignalFromAudioInput],
   },
   {
     name: 'no signal',
@@ -153,6 +160,6 @@ test.each([
   microphone.setMul(mul);
   const told: AudioNotificationType[] = [];
   studio.audio.audioNotificationUpdated.subscribe(warning => told.push(warning));
-  for (const decibels of levels) report([level(microphone, decibels), level(beside, -20)]);
+  for (const decibels of levels) report([level(microphone, decibels), level(beside, other ?? -20)]);
   expect(told).toEqual(warnings);
 });

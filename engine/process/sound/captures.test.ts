@@ -22,16 +22,21 @@ const listeners = () =>
     .filter(line => line.trim().startsWith(`${process.pid} `) && line.includes('frequency=777'));
 
 test('a device is listened to once for all its inputs, and only while one is needed', async () => {
-  sound.apply({ op: 'put-meters', handles: [1, 2, 3] });
+  sound.apply({ op: 'put-meters', handles: [1, 2, 3, 4] });
   sound.apply({ op: 'put-source', handle: 1, state: microphone('tone') });
   sound.apply({ op: 'put-source', handle: 2, state: microphone('tone') });
   sound.apply({ op: 'put-source', handle: 3, state: microphone('unplugged') });
-  sound.apply(program(null, { channels: [null, 1, 2, 3] }));
+  sound.apply({ op: 'put-source', handle: 4, state: microphone('default') });
+  sound.apply(program(null, { channels: [null, 1, 2, 3, 4] }));
 
-  // an eighth of full scale, spread over two channels; the absent microphone has no level at all
+  // an eighth of full scale, spread over two channels; a chosen device that is away is silent
   await eventually(() => {
-    expect(lastMeters().map(({ handle }) => handle)).toEqual([1, 2]);
-    for (const { peak } of lastMeters()) expect(peak[0]).toBeCloseTo(-21, 0);
+    const levels = lastMeters().map(({ handle, peak }) => [handle, Math.round(peak[0])]);
+    expect(levels).toEqual([
+      [1, -21],
+      [2, -21],
+      [3, -65_535],
+    ]);
   });
   expect(listeners()).toHaveLength(1);
 

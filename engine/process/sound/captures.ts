@@ -41,6 +41,12 @@ export class Captures {
     else this.wishes.delete(change.handle);
   }
 
+  /** The user chose this very device, so that they want to know when it is silent. */
+  hasChosenDevice(handle: Handle): boolean {
+    const wish = this.wishes.get(handle);
+    return wish !== undefined && wish.id !== 'default';
+  }
+
   /** The sink whose sound an input captures, if it does. */
   sinkOf(handle: Handle): string | null {
     const wish = this.wishes.get(handle);

@@ -32,7 +32,7 @@ export class SoundSide implements SoundInputs {
     this.timers = [
       setInterval(() => this.mixer.advance(performance.now()), mixerStepMs),
       setInterval(() => {
-        const meters = this.mixer.readMeters();
+        const meters = this.mixer.readMeters(handle => this.captures.hasChosenDevice(handle));
         if (meters.length > 0) tell({ report: 'meters', meters });
       }, meterIntervalMs),
     ];

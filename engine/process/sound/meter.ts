@@ -4,6 +4,13 @@ import { channels, silence, toDecibels } from './samples';
 /** A fader that is down still has a finite gain: the studio subtracts it again. */
 const lowestGain = -100;
 
+type Levels = Omit<MeterRecord, 'handle'>;
+
+export function silentLevels(): Levels {
+  const levels = Array<number>(channels).fill(silence);
+  return { inputPeak: levels, peak: levels, magnitude: levels };
+}
+
 /** The level of one input between two readings, before its fader. */
 export class Meter {
   private peaks = new Float32Array(channels);
@@ -22,7 +29,7 @@ export class Meter {
   }
 
   /** Null when nothing was measured since the last reading. */
-  read(volume: number): Omit<MeterRecord, 'handle'> | null {
+  read(volume: number): Levels | null {
     if (this.count === 0) return null;
     const gain = volume > 0 ? Math.max(toDecibels(volume), lowestGain) : lowestGain;
     const withGain = (level: number) => (level === silence ? silence : level + gain);

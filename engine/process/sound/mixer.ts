@@ -2,6 +2,7 @@ import type { EngineTime, MixedBlock, SoundConsumer, SoundSink } from 'engine/pr
 import type { Change, Handle, MeterRecord } from 'engine/protocol';
 import { Fader, toMono } from './fader';
 import { InputSound } from './input-sound';
+import { silentLevels } from './meter';
 import { blockLength, blockMs, channels, positionOf, samplesPerMs } from './samples';
 
 /**
@@ -135,11 +136,15 @@ export class Mixer {
     while (this.position + blockLength <= due) this.mix();
   }
 
-  /** One record for each metered input that has a source; an absent microphone draws nothing. */
-  readMeters(): MeterRecord[] {
+  /**
+   * One record for each metered input that has a source, and for each that `isExpected` to have one:
+   * the user is told of a microphone without a signal.
+   */
+  readMeters(isExpected: (handle: Handle) => boolean = () => false): MeterRecord[] {
     return this.metered.flatMap(handle => {
       const input = this.inputs.get(handle);
-      const levels = input?.isOpen ? input.meter.read(input.volume) : null;
+      if (!input?.isOpen) return isExpected(handle) ? [{ handle, ...silentLevels() }] : [];
+      const levels = input.meter.read(input.volume);
       return levels ? [{ handle, ...levels }] : [];
     });
   }
