@@ -144,9 +144,10 @@ export class MediaFile {
     const gone = isGone(path);
     if (!(await settlesWithin(patienceMs, gone))) return diskSilent;
     if (await gone) return fileGone(path);
-    if (!failure && format.isFragmented) {
-      await within(patienceMs * patiencesForIndex, addIndex(path)).catch(error =>
-        warn(`${path} plays, but will be slow to open: ${error}`),
+    if (format.isFragmented) {
+      const index = addIndex(path, failure !== null);
+      await within(patienceMs * patiencesForIndex, index).catch(error =>
+        warn(`${path} will be slow to open, since it stays without an index: ${error}`),
       );
     }
     return failure;

@@ -12,15 +12,20 @@ const readAheadBytes = 4096;
  * box that players skip, and then one small write makes all before it the file's data.
  *
  * Throws for a file that is torn or has no fragments, and on a full disk; the file stays as it was.
+ * With `isCutOff`, which a failure while it was written does, what is torn goes from the end first.
  */
-export async function addIndex(path: string) {
+export async function addIndex(path: string, isCutOff = false) {
   const file = await open(path, 'r+');
   try {
     const { size } = await file.stat();
-    const { header, headerPlace, indexes } = await readFragments(file, size);
-    await append(file, size, box('free', completeHeader(header, indexes)));
+    const { header, headerPlace, indexes, end } = await readFragments(file, size);
+    if (end < size) {
+      if (!isCutOff) throw new Error('The file is torn');
+      await file.truncate(end);
+    }
+    await append(file, end, box('free', completeHeader(header, indexes)));
     const hasWideLength = 1;
-    const length = size + boxHeaderBytes - headerPlace;
+    const length = end + boxHeaderBytes - headerPlace;
     const data = Buffer.concat([words(hasWideLength), Buffer.from('mdat'), words(...wide(length))]);
     await file.write(data, 0, data.length, headerPlace);
   } finally {
@@ -28,30 +33,36 @@ export async function addIndex(path: string) {
   }
 }
 
+/** Up to `end`, behind which there is nothing, or a box or a fragment that isn't whole. */
 async function readFragments(file: FileHandle, size: number) {
   const read = readerOf(file);
   const indexes = new Map<number, TrackIndex>();
   let header: Buffer | null = null;
   let headerPlace = 0;
-  for (let place = 0; place < size; ) {
+  /** The list of samples whose data comes next. */
+  let list: { body: Buffer; place: number } | null = null;
+  let place = 0;
+  while (place + boxHeaderBytes <= size) {
     const head = await read(place, boxHeaderBytes);
     const length = head.readUInt32BE(0);
-    if (length < boxHeaderBytes || place + length > size) throw new Error('The file is torn');
+    if (length < boxHeaderBytes || place + length > size) break;
     const body = () => read(place + boxHeaderBytes, length - boxHeaderBytes);
     const type = head.toString('latin1', 4);
     if (type === 'moov') [header, headerPlace] = [await body(), place];
-    if (type === 'moof') {
-      for (const fragment of findBoxes(await body(), 'traf')) {
+    if (type === 'moof') list = { body: await body(), place };
+    if (type === 'mdat' && list) {
+      for (const fragment of findBoxes(list.body, 'traf')) {
         const track = trackOfFragment(fragment);
         const index = indexes.get(track) ?? new TrackIndex();
         indexes.set(track, index);
-        index.add(fragment, place);
+        index.add(fragment, list.place);
       }
+      list = null;
     }
     place += length;
   }
   if (!header || indexes.size === 0) throw new Error('The file has no fragments');
-  return { header, headerPlace, indexes };
+  return { header, headerPlace, indexes, end: list?.place ?? place };
 }
 
 function readerOf(file: FileHandle) {

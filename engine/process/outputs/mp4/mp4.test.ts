@@ -52,6 +52,22 @@ test.each(['mp4', 'mov'])('an %s keeps every packet at its time', async format =
   expect(packets(file)).toEqual(before.packets);
 });
 
+test('of a file that a full disk cut off, all that is whole plays', async () => {
+  const whole = record('mp4');
+  const bytes = readFileSync(whole);
+  const last = bytes.lastIndexOf('moof') - 4;
+  const data = last + bytes.readUInt32BE(last);
+  truncateSync(whole, last);
+  const wanted = packets(whole);
+  for (const end of [last + 4, last + 100, data, data + 100]) {
+    const file = join(makeFolder(), 'cut.mp4');
+    writeFileSync(file, bytes.subarray(0, end));
+    await addIndex(file, true);
+    expect(packets(file)).toEqual(wanted);
+    expect(probe(file, 'stream=nb_frames', '-select_streams', 'v')).not.toEqual(['N/A']);
+  }
+});
+
 test('a file that is torn or already ordinary stays as it is', async () => {
   const [torn, ordinary] = [record('mp4'), record('mp4')];
   truncateSync(torn, readFileSync(torn).length - 2000);
