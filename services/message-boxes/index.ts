@@ -32,9 +32,8 @@ export class MessageBoxesService extends StatefulService<MessageBoxesState> {
 
   private answers = new Map<string, (button: number) => void>();
 
-  /** Resolves to the index of the button that was pressed. */
-  show(box: MessageBox): Promise<number> {
-    const id = uuid();
+  /** Resolves to the index of the button that was pressed. With an id, the caller can answer it too. */
+  show(box: MessageBox, id = uuid()): Promise<number> {
     this.ADD_BOX({ ...box, id });
     return new Promise(resolve => this.answers.set(id, resolve));
   }

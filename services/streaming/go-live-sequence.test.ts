@@ -200,15 +200,20 @@ test("in dual output the user's own target outlasts a key that Twitch has given 
   expect(reached()).toEqual(['rtmp://mine.test/live/mine']);
 });
 
-test('a logout ends the sequence without a stream or an error', async () => {
-  const { streaming, online, choose, reached, dropAccount } = await startGoingLive('twitch');
+test.each<{ name: string; end: (studio: GoingLive) => unknown }>([
+  { name: 'a logout', end: ({ dropAccount }) => dropAccount() },
+  { name: 'a stop', end: ({ streaming }) => streaming.stopStreaming() },
+])('$name ends the sequence without a stream or an error', async ({ end }) => {
+  const studio = await startGoingLive('twitch');
+  const { streaming, online, choose, reached } = studio;
   const { arrived, release } = online.hold(twitchUpdate);
   const attempt = streaming.goLive(choose({ twitch: {} }));
   await arrived;
-  dropAccount();
+  end(studio);
   release();
   await attempt;
-  expect([reached(), streaming.views.error]).toEqual([[], null]);
+  expect(reached()).toEqual([]);
+  expect(streaming.state.info).toMatchObject({ lifecycle: 'empty', error: null });
 });
 
 test('without the window the channels are read first, and keep their titles', async () => {

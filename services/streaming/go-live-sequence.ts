@@ -69,6 +69,7 @@ export class GoLiveSequence {
       if (!this.streaming.isStreaming) {
         void this.youtubeService.afterStopStream();
         this.optimizer.restorePreviousValues();
+        if (!this.isWanted()) this.streaming.RESET_STREAM_INFO();
       }
     }
   }

@@ -242,42 +242,45 @@ export class StreamingService extends StatefulService<StreamingServiceState> {
   }
 
   /** With `force` a start uses the stream settings as they are, and is waited for. */
-  async toggleStreaming(_options?: unknown, force = false) {
+  toggleStreaming(_options?: unknown, force = false) {
+    return this.isStreaming ? this.stopStreaming() : this.startStreaming(force);
+  }
+
+  /** Does nothing while a stream runs, as the other three do where they have nothing to do. */
+  async startStreaming(force = false) {
     const { views } = this;
+    if (views.isStreaming) return;
     if (views.isDualOutputMode && views.isIdle && !views.getCanStreamDualOutput()) {
       return this.askForDualOutputTargets();
     }
-    if (views.streamingStatus === EStreamingState.Ending) {
-      this.transmission.outputs.stopAtOnce();
-    } else if (views.isStreaming) {
-      if (await this.transmission.stop()) this.UPDATE_STREAM_INFO({ lifecycle: 'empty' });
-    } else if (!this.recordingModeService.views.isRecordingModeEnabled) {
-      await (force ? this.finishStartStreaming() : this.goLive());
-    }
+    if (this.recordingModeService.views.isRecordingModeEnabled) return;
+    await (force ? this.finishStartStreaming() : this.goLive());
   }
 
-  /** Toggles, as `stopStreaming`, `startRecording` and `stopRecording` do. */
-  startStreaming() {
-    return this.toggleStreaming();
-  }
-
-  stopStreaming() {
-    return this.toggleStreaming();
+  /** Also gives up a start that is under way. A stream that is ending already ends by force. */
+  async stopStreaming() {
+    const { transmission } = this;
+    if (this.state.streamingStatus === EStreamingState.Ending) {
+      transmission.outputs.stopAtOnce();
+    } else if (this.isStreaming || transmission.isStarting) {
+      if (await transmission.stop()) this.UPDATE_STREAM_INFO({ lifecycle: 'empty' });
+    } else this.sequence.abandon();
   }
 
   /** Does nothing while the recording starts or stops. */
   toggleRecording() {
-    const { recordingStatus } = this.state;
-    if (recordingStatus === ERecordingState.Offline) this.startRecordingOutput();
-    if (recordingStatus === ERecordingState.Recording) NodeObs.OBS_service_stopRecording();
+    if (this.isRecording) this.stopRecording();
+    else this.startRecording();
   }
 
   startRecording() {
-    this.toggleRecording();
+    if (!this.isRecording) this.startRecordingOutput();
   }
 
   stopRecording() {
-    this.toggleRecording();
+    if (this.state.recordingStatus === ERecordingState.Recording) {
+      NodeObs.OBS_service_stopRecording();
+    }
   }
 
   /** The recording goes on in a new file. */

@@ -72,6 +72,38 @@ test('it asks first, and starts once however often it is told to', async () => {
   expect(takeOrders()).toEqual(['stopStreaming false']);
 });
 
+test('a start never stops anything, and a stop starts nothing', async () => {
+  const { streaming, stream, recording, takeOrders } = await startOutputs();
+  const order = async (action: 'start' | 'stop') => {
+    streaming[`${action}Recording`]();
+    await streaming[`${action}Streaming`]();
+    return takeOrders();
+  };
+  expect(await order('stop')).toEqual([]);
+  expect(await order('start')).toEqual(['startRecording', 'startStreaming']);
+  recording('starting start');
+  stream('starting start');
+  expect(await order('start')).toEqual([]);
+  expect(await order('stop')).toContain('stopStreaming false');
+  recording('stopping');
+  stream('stopping');
+  expect(await order('start')).toEqual([]);
+  expect(await order('stop')).toEqual(['stopStreaming true']);
+});
+
+test('a stop also ends a start that still asks the user, or waits for the engine', async () => {
+  const { streaming, settings, takeOrders, boxes, press } = await startOutputs();
+  settings.setSettingValue('General', 'WarnBeforeStartingStream', true);
+  await streaming.startStreaming();
+  await streaming.stopStreaming();
+  await vi.advanceTimersByTimeAsync(0);
+  expect([takeOrders(), boxes.boxes]).toEqual([[], []]);
+  await streaming.startStreaming();
+  await press('Go Live');
+  await streaming.stopStreaming();
+  expect(takeOrders()).toEqual(['startStreaming', 'stopStreaming false']);
+});
+
 test('a start that fails lets the display sleep, keeps the recording and allows the next', async () => {
   const outputs = await startOutputs();
   const { streaming, stream, takeOrders } = outputs;

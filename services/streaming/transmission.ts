@@ -1,6 +1,6 @@
 import { Inject } from 'services/core';
 import { $t } from 'services/i18n';
-import type { MessageBoxesService } from 'services/message-boxes';
+import type { MessageBox, MessageBoxesService } from 'services/message-boxes';
 import { getPlatformService, type PlatformName } from 'services/platforms';
 import type { OutputSettingsService } from 'services/settings/output';
 import type { StreamSettingsService } from 'services/settings/streaming';
@@ -8,6 +8,7 @@ import type { WindowsService } from 'services/windows';
 import { keepDisplayAwake } from 'shell/client/display-sleep';
 import { describeFailure } from 'util/requests';
 import { sleep } from 'util/time';
+import { v4 as uuid } from 'uuid';
 import { ERecordingState, EReplayBufferState } from './records';
 import { canvases } from './routes';
 import { createStreamError } from './stream-error';
@@ -42,6 +43,8 @@ export class Transmission {
   private resolveStartStreaming = () => {};
   private rejectStartStreaming = (_reason: Error) => {};
   private letDisplaySleep = () => {};
+  /** The box that asks whether to start. */
+  private startQuestion: string | null = null;
 
   get isStarting() {
     return this.pendingStart !== null;
@@ -56,8 +59,12 @@ export class Transmission {
     return this.pendingStart;
   }
 
-  /** False when the user thinks again. */
+  /** False when nothing was sent yet, or the user thinks again. */
   async stop(): Promise<boolean> {
+    if (this.startQuestion) {
+      this.messageBoxesService.answer(this.startQuestion, 0);
+      return false;
+    }
     const { settings } = this.streamSettingsService;
     if (settings.warnBeforeStoppingStream) {
       const question = $t('Are you sure you want to stop streaming?');
@@ -110,7 +117,10 @@ export class Transmission {
     this.requireCanvases(view);
     if (settings.warnBeforeStartingStream) {
       const question = $t('Are you sure you want to start streaming?');
-      if (!(await this.confirm($t('Go Live'), question))) return Promise.reject();
+      this.startQuestion = uuid();
+      const isWanted = await this.confirm($t('Go Live'), question, this.startQuestion);
+      this.startQuestion = null;
+      if (!isWanted) return Promise.reject();
     }
     const sent = this.requireCanvases(view);
     this.aim(view);
@@ -166,16 +176,16 @@ export class Transmission {
     }
   }
 
-  private async confirm(action: string, message: string) {
+  private async confirm(action: string, message: string, id?: string) {
     const { isShown, componentName } = this.windowsService.state.child;
-    const button = await this.messageBoxesService.show({
+    const box: MessageBox = {
       ...(isShown && componentName === 'GoLiveWindow' && { windowId: 'child' }),
       type: 'warning',
       title: action,
       message,
       buttons: [$t('Cancel'), action],
       cancelId: 0,
-    });
-    return button === 1;
+    };
+    return (await this.messageBoxesService.show(box, id)) === 1;
   }
 }

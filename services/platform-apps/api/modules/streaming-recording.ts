@@ -47,9 +47,8 @@ export class StreamingRecordingModule extends Module {
 
   @apiMethod(disturbing)
   stopStreaming() {
-    if (!this.streamingService.isStreaming) return;
     this.streamingService
-      .toggleStreaming()
+      .stopStreaming()
       .catch(failure => warnOfFailure('An app could not stop the stream', failure));
   }
 }
