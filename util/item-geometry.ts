@@ -94,3 +94,6 @@ export function itemCorners(
     transformPoint(matrix, { x: left, y: bottom }),
   ];
 }
+
+/** From the middle of an item's handle to its sides, in pixels of the page. */
+export const handleRadius = 5;

@@ -307,7 +307,7 @@ const layouts: Record<string, (display: CanvasDisplay) => [SceneItem, Point]> = 
     return [item, { x: 50, y: 300 }];
   },
   'the left one of two': display => {
-    const [left, right] = [add('Left', 50, 300, display), add('Right', 300, 350, display)];
+    const [left, right] = [add('Left', 50, 300, display), add('Right', 600, 350, display)];
     studio.selection.select([left, right]);
     return [left, { x: 50, y: 300 }];
   },
@@ -329,11 +329,10 @@ const layouts: Record<string, (display: CanvasDisplay) => [SceneItem, Point]> = 
   },
 };
 
-const pulls = Object.keys(layouts).flatMap(name =>
-  (['horizontal', 'vertical'] as const).flatMap(display =>
-    [0.125, 0.5, 1].map(size => ({ name, display, size })),
-  ),
+const previews = (['horizontal', 'vertical'] as const).flatMap(display =>
+  [0.125, 0.5, 1].map(size => ({ display, size })),
 );
+const pulls = Object.keys(layouts).flatMap(name => previews.map(preview => ({ name, ...preview })));
 
 test.each(pulls)('a pulled handle follows: $name, $display at $size', ({ name, display, size }) => {
   showPreviews(size);
@@ -346,15 +345,16 @@ test.each(pulls)('a pulled handle follows: $name, $display at $size', ({ name, d
     const part = pixels / scale / Math.hypot(way.x, way.y);
     return { x: start.x + way.x * part, y: start.y + way.y * part };
   };
-  editor.handleMouseDown(at(start.x, start.y, { buttons: 1, display }));
+  /** The hand took hold a little beside the corner. */
+  const beside = ({ x, y }: Point) => at(x + 4 / scale, y + 3 / scale, { buttons: 1, display });
+  editor.handleMouseDown(beside(start));
   // A hand that clicks is never quite still.
   for (const [pixels, followed] of [
     [1, 0],
     [3, 3],
     [100, 100],
   ]) {
-    const { x, y } = pointAfter(pixels);
-    editor.handleMouseMove(at(x, y, { buttons: 1, display }));
+    editor.handleMouseMove(beside(pointAfter(pixels)));
     const corner = findCorner();
     const expected = pointAfter(followed);
     expect([corner.x, corner.y]).toEqual([
@@ -362,21 +362,34 @@ test.each(pulls)('a pulled handle follows: $name, $display at $size', ({ name, d
       expect.closeTo(expected.y, 3),
     ]);
   }
-  const { x, y } = pointAfter(100);
-  editor.handleMouseUp(at(x, y, { display }));
+  editor.handleMouseUp({ ...beside(pointAfter(100)), buttons: 0 });
 });
 
-test('handles of the vertical canvas can be missed by a little', () => {
-  const item = add('A', 100, 100);
-  const vertical = scene.addSource(item.sourceId, { display: 'vertical' });
-  const cursorBeside = (display: 'horizontal' | 'vertical') => {
-    studio.selection.select(display === 'vertical' ? vertical : item);
-    const corner = display === 'vertical' ? 0 : 100;
-    editor.handleMouseMove(at(corner - 20, corner - 20, { display }));
+test.each(previews)('handles leave room to drag: $display at $size', ({ display, size }) => {
+  showPreviews(size);
+  const item = add('A', 100, 300, display);
+  item.select();
+  /** Over a relative position of the item, or so many pixels of the page further. */
+  const cursorAt = (x: number, y: number, further = 0) => {
+    const point = item.getBoundingRect().getOffsetFromOrigin({ x, y });
+    const { offsetX, offsetY } = at(point.x, point.y);
+    const offset = { offsetX: offsetX + further, offsetY: offsetY + further };
+    editor.handleMouseMove(at(point.x, point.y, { ...offset, display }));
     return editor.state.cursor;
   };
-  expect(cursorBeside('vertical')).toBe('nwse-resize');
-  expect(cursorBeside('horizontal')).toBe('default');
+  expect([-9.1, -8.9, 4.9, 5.1].map(further => cursorAt(0, 0, further))).toEqual([
+    'default',
+    'nwse-resize',
+    'nwse-resize',
+    '-webkit-grab',
+  ]);
+  expect(cursorAt(0.5, 1, 4)).toBe('ns-resize');
+  // A small icon.
+  item.setTransform({ scale: { x: 0.02 / size, y: 0.02 / size } });
+  expect([0.26, 0.5, 0.74].map(position => cursorAt(position, position))).toEqual(
+    Array(3).fill('-webkit-grab'),
+  );
+  expect(cursorAt(0.24, 0.24)).toBe('nwse-resize');
 });
 
 test('other programs wait while the mouse moves items, also when it is released elsewhere', () => {

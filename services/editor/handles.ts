@@ -1,4 +1,4 @@
-import type { Point } from 'util/item-geometry';
+import { handleRadius, type Point } from 'util/item-geometry';
 import type { Area, Rect } from 'util/rect';
 
 /** One of the eight points by which a selected item is resized and cropped. */
@@ -28,23 +28,27 @@ export const getAnchor = ({ position }: Handle): Point => ({
   y: 1 - position.y,
 });
 
-/** The square around a handle of an item that covers the area. */
-export function getHandleArea(handle: Handle, covered: Rect, radius: number): Area {
-  const { x, y } = covered.getOffsetFromOrigin(handle.position);
-  return { x: x - radius, y: y - radius, width: 2 * radius, height: 2 * radius };
+/** By so much the mouse can miss a handle outside of its item, in pixels of the page. */
+const catchMargin = 4;
+
+/**
+ * Where the mouse catches a handle of an item that covers the area, by the size of a pixel of the page in
+ * canvas units. Inside, a small item keeps room to be dragged.
+ */
+export function getCatchArea({ position }: Handle, covered: Rect, pagePixel: number): Area {
+  const radius = handleRadius * pagePixel;
+  const outside = radius + catchMargin * pagePixel;
+  const findRange = (start: number, size: number, place: number): [number, number] => {
+    const inside = Math.min(radius, size / 4);
+    if (place === 0) return [start - outside, start + inside];
+    if (place === 1) return [start + size - inside, start + size + outside];
+    const half = Math.min(radius, size / 8);
+    return [start + size / 2 - half, start + size / 2 + half];
+  };
+  const [left, right] = findRange(covered.x, covered.width, position.x);
+  const [top, bottom] = findRange(covered.y, covered.height, position.y);
+  return { x: left, y: top, width: right - left, height: bottom - top };
 }
 
-/** In canvas units. The engine draws the handles by the same rule. */
-export function getHandleRadius(
-  { baseWidth, baseHeight }: { baseWidth: number; baseHeight: number },
-  scaleFactor: number,
-): number {
-  const [long, short] = [Math.max(baseWidth, baseHeight), Math.min(baseWidth, baseHeight)];
-  return (5 * scaleFactor * long) / short;
-}
-
-export const isOver = ({ x, y }: Point, area: Area, border = 0): boolean =>
-  x >= area.x - border &&
-  x <= area.x + area.width + border &&
-  y >= area.y - border &&
-  y <= area.y + area.height + border;
+export const isOver = ({ x, y }: Point, area: Area): boolean =>
+  x >= area.x && x <= area.x + area.width && y >= area.y && y <= area.y + area.height;

@@ -91,7 +91,8 @@ export class EditorService extends StatefulService<EditorState> {
       this.letGo(); // when the button was released where nobody saw it
       const region = this.targets.findResizeRegion(event);
       if (region) this.begin(this.createHandleAction(region, event));
-      this.press = region || this.targets.findItems(event).length > 0 ? event : null;
+      const isOverItem = this.targets.findItems(event).length > 0;
+      this.press = region ? this.targets.centerOn(region, event) : isOverItem ? event : null;
     }
     this.updateCursor(event);
   }

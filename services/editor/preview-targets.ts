@@ -6,21 +6,21 @@ import type { VideoSettingsService } from 'services/video-settings';
 import type { WindowsService } from 'services/windows';
 import type { Point } from 'util/item-geometry';
 import type { Area } from 'util/rect';
-import { getHandleArea, getHandleRadius, type Handle, handles, isOver } from './handles';
+import { getCatchArea, type Handle, handles, isOver } from './handles';
 import type { EditorMouseEvent } from './mouse-action';
 import { PreviewPicture } from './preview-picture';
 
-/** The square in which the mouse takes hold of an item's handle. */
+/** The area in which the mouse takes hold of an item's handle. */
 export interface ResizeRegion extends Area, Handle {
   item: SceneItem;
 }
 
-/** Handles in the preview of the vertical canvas, which is small, can be missed by so much. */
-const handleBorders: Record<CanvasDisplay, number> = { horizontal: 0, vertical: 20 };
-
 /** The mouse takes hold only of what the user sees. */
 export const isInReach = (item: SceneItem): boolean =>
   item.isVisualSource && item.visible && !item.forceHidden;
+
+export const findPlace = ({ item, position }: ResizeRegion): Point =>
+  item.getBoundingRect().getOffsetFromOrigin(position);
 
 /** Finds what lies under the pointer in the previews of the active scene. */
 export class PreviewTargets {
@@ -57,10 +57,9 @@ export class PreviewTargets {
 
   get resizeRegions(): ResizeRegion[] {
     return this.activeSources.flatMap(item => {
-      const canvas = this.videoSettingsService.baseResolutions[item.display];
-      const radius = getHandleRadius(canvas, this.scaleFactor);
+      const pagePixel = this.getPicture(item.display).toCanvasLength(1);
       const area = item.getBoundingRect();
-      return handles.map(handle => ({ item, ...handle, ...getHandleArea(handle, area, radius) }));
+      return handles.map(handle => ({ item, ...handle, ...getCatchArea(handle, area, pagePixel) }));
     });
   }
 
@@ -73,10 +72,20 @@ export class PreviewTargets {
 
   findResizeRegion(event: EditorMouseEvent): ResizeRegion | undefined {
     const pointer = this.getPointer(event);
-    const border = handleBorders[event.display];
     return this.resizeRegions.find(
-      region => region.item.display === event.display && isOver(pointer, region, border),
+      region => region.item.display === event.display && isOver(pointer, region),
     );
+  }
+
+  /** The same event over the middle of the handle: the hand takes hold a little beside it. */
+  centerOn(region: ResizeRegion, event: EditorMouseEvent): EditorMouseEvent {
+    const [place, pointer] = [findPlace(region), this.getPointer(event)];
+    const pagePixel = this.getPicture(event.display).toCanvasLength(1);
+    return {
+      ...event,
+      offsetX: event.offsetX + (place.x - pointer.x) / pagePixel,
+      offsetY: event.offsetY + (place.y - pointer.y) / pagePixel,
+    };
   }
 
   private get scaleFactor(): number {

@@ -67,10 +67,10 @@ test('a display keeps its margin and marks what is selected', async () => {
   expect(pixelAt(picture, 5, 5)).toEqual([10, 20, 30]);
   expect(pixelAt(picture, 12, 12)).toEqual([0, 0, 0]);
   expect(pixelAt(picture, 250, 140)).toEqual([255, 0, 0]);
-  // A handle reaches 8.9 canvas units to each side of its corner.
-  const handle = pixelAt(picture, 10 + (100 - 8) * 2, 10 + (50 - 8) * 2);
-  expect(handle).not.toEqual([0, 0, 0]);
-  expect(pixelAt(picture, 10 + (100 - 10) * 2, 10 + (50 - 10) * 2)).toEqual([0, 0, 0]);
+  // A handle reaches five pixels of the page to each side of its corner, whatever the canvas's size.
+  const [x, y] = [10 + 100 * 2, 10 + 50 * 2];
+  expect(pixelAt(picture, x - 5, y - 5)).not.toEqual([0, 0, 0]);
+  expect(pixelAt(picture, x - 6, y - 6)).toEqual([0, 0, 0]);
 });
 
 test('outputs get each canvas as often as its rate says, apart where items say so', async () => {

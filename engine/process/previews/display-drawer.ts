@@ -51,14 +51,15 @@ export class DisplayDrawer {
       };
       if (!picture.opaque) layers.push(this.fill(place, black));
       layers.push(stretch(picture, place));
-      if (display.drawsUi) layers.push(...this.marks(display, view, place, scaleFactor));
+      if (display.drawsUi) layers.push(...this.marks(display, view, place, scaleFactor * shrink));
     }
     const surface = this.surfaces.get(`display ${display.name}`, width, height);
     this.compositor.compose(surface, layers, { background });
     return surface;
   }
 
-  private marks(display: DisplayState, view: View, place: Rectangle, scaleFactor: number): Layer[] {
+  /** `pixelSize` is that of a pixel of the page, where the picture has that place. */
+  private marks(display: DisplayState, view: View, place: Rectangle, pixelSize: number): Layer[] {
     const canvas = sizeOfCanvas(view.context);
     const scale = place.width / canvas.width;
     const onDisplay = ({ x, y, width, height }: Rectangle) => ({
@@ -67,7 +68,8 @@ export class DisplayDrawer {
       width: Math.max(1, Math.round(width * scale)),
       height: Math.max(1, Math.round(height * scale)),
     });
-    const thickness = (2 * scaleFactor) / scale;
+    const pagePixel = pixelSize / scale;
+    const thickness = 2 * pagePixel;
     const layers: Layer[] = [];
     const add = (rectangles: Rectangle[], colour: number) => {
       for (const rectangle of rectangles) layers.push(this.fill(onDisplay(rectangle), colour));
@@ -78,7 +80,7 @@ export class DisplayDrawer {
       const area = coveredArea(item, source);
       if (display.drawsGuideLines) add(guideLinesOf(area, canvas, thickness / 2), guideColour);
       add(outlineOf(area, thickness), markColour);
-      add(handlesOf(area, canvas, scaleFactor), markColour);
+      add(handlesOf(area, pagePixel), markColour);
     }
     return layers;
   }

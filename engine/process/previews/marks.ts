@@ -1,5 +1,5 @@
 import type { ItemState } from 'engine/protocol';
-import { itemCorners } from 'util/item-geometry';
+import { handleRadius, itemCorners } from 'util/item-geometry';
 
 export interface Rectangle {
   x: number;
@@ -26,13 +26,9 @@ export function coveredArea(item: ItemState, source: Size): Rectangle {
   };
 }
 
-/**
- * Eight squares at corners and edge middles, in canvas units. The editor tests mouse positions
- * against exactly these.
- */
-export function handlesOf(area: Rectangle, canvas: Size, scaleFactor: number): Rectangle[] {
-  const { width, height } = canvas;
-  const radius = (5 * scaleFactor * Math.max(width, height)) / Math.min(width, height);
+/** Eight squares at corners and edge middles. All is in canvas units, also the size of a pixel of the page. */
+export function handlesOf(area: Rectangle, pagePixel: number): Rectangle[] {
+  const radius = handleRadius * pagePixel;
   const places = [0, 0.5, 1].flatMap(down => [0, 0.5, 1].map(across => [across, down]));
   return places
     .filter(([across, down]) => across !== 0.5 || down !== 0.5)
