@@ -116,3 +116,22 @@ test('a change of collection leaves studio mode, and what is edited there stays 
   expect([...seen]).not.toContain('Private');
   expect([[...seen].at(0), [...seen].at(-1)]).toEqual(['Public', 'Next']);
 });
+
+test('what studio mode keeps on air keeps its fader, until another scene is live', async () => {
+  const { scenes, transitions, audio, sources } = studio;
+  const scene = scenes.views.activeScene!;
+  const film = scene.createAndAddSource('Film', 'ffmpeg_source');
+  const rows = () => audio.views.sourcesForCurrentScene.map(({ name }) => name);
+  transitions.enableStudioMode();
+  await commands().executeCommand('RemoveNodesCommand', film.getSelection());
+  expect([readOnAir(), rows().at(-1)]).toEqual([['Film'], 'Film']);
+  commands().undo();
+  await expect.poll(() => scene.getItems().map(({ name }) => name)).toEqual(['Film']);
+  commands().redo();
+  await expect.poll(() => scene.getItems()).toEqual([]);
+  expect([readOnAir(), rows().at(-1)]).toEqual([['Film'], 'Film']);
+  sources.setMuted(film.sourceId, true);
+  expect(readOnAir()).toEqual(['(Film)']);
+  transitions.disableStudioMode();
+  expect([readOnAir(), rows()]).toEqual([[], ['Rirevur Audio', 'Mic/Aux']]);
+});

@@ -11,6 +11,7 @@ import { $t } from 'services/i18n';
 import type { ScenesService } from 'services/scenes';
 import type { ObsFormField } from 'services/settings/form-fields';
 import type { SourceFiltersService } from 'services/source-filters';
+import type { TransitionsService } from 'services/transitions';
 import type { UsageStatisticsService } from 'services/usage-statistics';
 import type { VideoSettingsService } from 'services/video-settings';
 import type { WindowsService } from 'services/windows';
@@ -75,6 +76,7 @@ export class SourcesService extends StatefulService<SourcesState> {
   @Inject() private hardwareService!: HardwareService;
   @Inject() private defaultHardwareService!: DefaultHardwareService;
   @Inject() private guestCamService!: GuestCamService;
+  @Inject() private transitionsService!: TransitionsService;
 
   sourceAdded = new Subject<SourceState>();
   sourceUpdated = new Subject<SourceState>();
@@ -82,6 +84,8 @@ export class SourcesService extends StatefulService<SourcesState> {
 
   /** Worker only: there is one for each source. */
   propertiesManagers: Record<string, { type: string; manager: PropertiesManager }> = {};
+
+  private readonly releasedWhenOffAir = new Set<string>();
 
   /** What the types are called that the engine could not make when the collection was loaded. */
   missingInputs: string[] = [];
@@ -97,10 +101,11 @@ export class SourcesService extends StatefulService<SourcesState> {
 
   override init() {
     obs.NodeObs.RegisterSourceCallback(reports => this.handleSourceCallback(reports));
-    this.scenesService.itemRemoved.subscribe(({ sourceId }) => {
-      const source = this.views.getSource(sourceId);
-      if (!source || source.type === 'scene' || source.channel) return;
-      if (this.scenesService.getSourceItemCount(sourceId) === 0) this.release(source);
+    this.scenesService.itemRemoved.subscribe(({ sourceId }) => this.releaseUnused(sourceId));
+    this.transitionsService.liveSourcesChanged.subscribe(() => {
+      const awaited = [...this.releasedWhenOffAir];
+      this.releasedWhenOffAir.clear();
+      for (const sourceId of awaited) this.releaseUnused(sourceId);
     });
     this.scenesService.sceneRemoved.subscribe(({ id }) => this.release(this.requireSource(id)));
   }
@@ -351,6 +356,19 @@ export class SourcesService extends StatefulService<SourcesState> {
     const source = this.views.getSource(id);
     if (!source) throw new Error(`Source ${id} not found`);
     return source;
+  }
+
+  /**
+   * A source goes with its last item. In studio mode the live scene may still show it: so long it can be
+   * muted and turned down.
+   */
+  private releaseUnused(sourceId: string) {
+    const source = this.views.getSource(sourceId);
+    if (!source || source.type === 'scene' || source.channel) return;
+    if (this.scenesService.getSourceItemCount(sourceId) > 0) return;
+    if (this.transitionsService.state.liveSourceIds.includes(sourceId)) {
+      this.releasedWhenOffAir.add(sourceId);
+    } else this.release(source);
   }
 
   private release(source: Source) {

@@ -1,5 +1,6 @@
 import { Inject, Service } from 'services/core';
 import type { PageHoldsService } from 'services/page-holds';
+import { isOutputRunning } from 'services/scene-collections/is-output-running';
 import type { ScenesService } from 'services/scenes';
 import type { SettingsService } from 'services/settings';
 import type { TransitionsService } from 'services/transitions';
@@ -62,6 +63,11 @@ export class ThemeAuditService extends Service {
     const before = !!this.settingsService.views.values.Advanced.fileCaching;
     set(false);
     this.pageHoldsService.add(holdId, () => set(before));
+  }
+
+  /** Somebody gets the program, which an inspection would take over. */
+  isOnAir(): boolean {
+    return isOutputRunning();
   }
 
   /** Puts the source alone onto the program. */

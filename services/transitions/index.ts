@@ -79,6 +79,7 @@ export class TransitionsService extends StatefulService<TransitionsState> {
     connections: [],
     defaultTransitionId: null,
     studioMode: false,
+    liveSourceIds: [],
   };
 
   @Inject() private scenesService!: ScenesService;
@@ -90,6 +91,8 @@ export class TransitionsService extends StatefulService<TransitionsState> {
   @Inject() private notificationsService!: NotificationsService;
 
   studioModeChanged = new Subject<boolean>();
+  /** Studio mode holds on to other sources than before. */
+  liveSourcesChanged = new Subject<void>();
   /** With the id of the transition. */
   transitionPropertiesChanged = new Subject<string>();
 
@@ -144,7 +147,7 @@ export class TransitionsService extends StatefulService<TransitionsState> {
       return;
     }
     this.usageStatisticsService.recordFeatureUsage('StudioMode');
-    this.stage = new StudioStage(this.activeObsScene);
+    this.stage = new StudioStage(this.activeObsScene, ids => this.noteLiveSources(ids));
     this.SET_STUDIO_MODE(true);
     this.studioModeChanged.next(true);
   }
@@ -339,8 +342,15 @@ export class TransitionsService extends StatefulService<TransitionsState> {
   }
 
   private releaseStage() {
-    this.stage?.release();
+    if (!this.stage) return;
+    this.stage.release();
     this.stage = null;
+    this.noteLiveSources([]);
+  }
+
+  private noteLiveSources(sourceIds: string[]) {
+    this.SET_LIVE_SOURCES(sourceIds);
+    this.liveSourcesChanged.next();
   }
 
   private find(id: string) {
@@ -390,6 +400,11 @@ export class TransitionsService extends StatefulService<TransitionsState> {
   @mutation()
   private SET_STUDIO_MODE(studioMode: boolean) {
     this.state.studioMode = studioMode;
+  }
+
+  @mutation()
+  private SET_LIVE_SOURCES(sourceIds: string[]) {
+    this.state.liveSourceIds = sourceIds;
   }
 
   @mutation()

@@ -58,6 +58,8 @@ export interface TransitionsState {
   connections: TransitionConnection[];
   defaultTransitionId: string | null;
   studioMode: boolean;
+  /** In studio mode, what viewers see or hear by the live scene, which the user may have removed since. */
+  liveSourceIds: string[];
 }
 
 const find = <T extends { id: string }>(list: T[], id: string | null | undefined) =>

@@ -8,6 +8,15 @@ const sharedInputs = 1;
 
 const copyOf = (scene: obs.Scene) => scene.copyAs(`scene_copy_${uuid()}`, sharedInputs);
 
+/** The ids of the sources that it shows, at any depth. */
+function listSources(scene: obs.Scene): string[] {
+  const shown = scene.listItems().flatMap(item => (item.visible && item.source) || []);
+  return shown.flatMap(({ name }) => {
+    const inner = obs.SceneFactory.fromName(name);
+    return inner ? listSources(inner) : name;
+  });
+}
+
 /**
  * The engine's objects for one stay in studio mode. The program shows a copy of a scene, which edits don't
  * reach; the scene itself is rendered backstage, where a display can show it.
@@ -21,7 +30,11 @@ export class StudioStage {
   /** The name of the transition that is taking a scene live. */
   private running: string | null = null;
 
-  constructor(scene: obs.Scene) {
+  constructor(
+    scene: obs.Scene,
+    /** Told which sources are live, while a transition runs those of both scenes. */
+    private readonly onLive: (sourceIds: string[]) => void,
+  ) {
     this.live = copyOf(scene);
     this.showLive();
     this.edit(scene);
@@ -40,6 +53,7 @@ export class StudioStage {
   showLive() {
     cutProgramTo(this.live);
     this.running = null;
+    this.onLive(listSources(this.live));
   }
 
   /** Does nothing until the one before has arrived. */
@@ -48,13 +62,16 @@ export class StudioStage {
     this.running = transition.name;
     const from = this.live;
     this.live = copyOf(scene);
+    this.onLive([...new Set([...listSources(from), ...listSources(this.live)])]);
     leadProgram(transition, { from, to: this.live, duration });
     // The transition holds it until its end.
     from.release();
   }
 
   transitionStopped(name: string) {
-    if (name === this.running) this.running = null;
+    if (name !== this.running) return;
+    this.running = null;
+    this.onLive(listSources(this.live));
   }
 
   release() {

@@ -25,6 +25,7 @@ const connected: TransitionsState = {
   ],
   defaultTransitionId: 'default',
   studioMode: false,
+  liveSourceIds: [],
 };
 
 test.each([

@@ -5,10 +5,18 @@ import { usePageHold } from 'views/hooks/use-page-hold';
 import { useStoreState } from 'views/hooks/use-store-state';
 import { Services } from 'views/services';
 import Display from 'views/shared/Display';
+import { confirmAsync } from 'views/shared/modals';
 import { Scrollable } from 'views/shared/Scrollable';
 import { Tabs } from 'views/shared/Tabs';
 import { rate, rateFile, rateSources, type Stat } from './stats';
 import styles from './ThemeAudit.module.css';
+
+const airWarning = {
+  title: 'Put this file alone on air?',
+  content:
+    'You are live or recording. Until you close the inspection, this file replaces your scenes there.',
+  okText: 'Put on Air',
+};
 
 /** Tells the makers of themes what would make a collection heavy. It isn't translated. */
 export default function ThemeAudit() {
@@ -23,6 +31,11 @@ export default function ThemeAudit() {
     void Services.ThemeAuditService.actions.return.readMediaFacts().then(setFacts);
   }, []);
 
+  async function inspect(fact: MediaFact) {
+    const isOnAir = await ThemeAuditService.actions.return.isOnAir();
+    if (!isOnAir || (await confirmAsync(airWarning))) setInspected(fact);
+  }
+
   const tabs = [
     { key: 'overview', label: 'Overview' },
     { key: 'media', label: 'Media Sources' },
@@ -34,7 +47,7 @@ export default function ThemeAudit() {
         <Tabs tabs={tabs} value={tab} onChange={setTab} />
         {tab === 'overview' && <Overview />}
         {tab === 'media' &&
-          (facts ? <MediaSources facts={facts} onInspect={setInspected} /> : <p>Loading...</p>)}
+          (facts ? <MediaSources facts={facts} onInspect={inspect} /> : <p>Loading...</p>)}
       </div>
       {inspected && <Inspection fact={inspected} onClose={() => setInspected(undefined)} />}
     </Scrollable>
