@@ -4,10 +4,17 @@ import { code, diskFull, type Failure } from './signals';
 const leastFreeBytes = 100e6;
 const lookEveryMs = 1000;
 
+/** The kernel's number for this kind of file system. */
+const fat = 0x4d44;
+/** Its files end at 4 GiB. The index, and what a format adds to the packets, need some of that. */
+const longestOnFat = 3.5e9;
+
 /** What the tests of rare failures replace. */
 export interface Disk {
   /** For this user, in the file system of a folder. */
   freeBytes(folder: string): Promise<number>;
+  /** After so many a recording goes on in a new file. */
+  longestFile(folder: string): Promise<number>;
   /** A disk that neither answers nor takes anything for so long is given up. */
   patienceMs: number;
 }
@@ -16,6 +23,9 @@ export const realDisk: Disk = {
   async freeBytes(folder) {
     const { bavail, bsize } = await statfs(folder);
     return bavail * bsize;
+  },
+  async longestFile(folder) {
+    return (await statfs(folder)).type === fat ? longestOnFat : Number.POSITIVE_INFINITY;
   },
   patienceMs: 10_000,
 };

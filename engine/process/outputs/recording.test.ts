@@ -87,6 +87,19 @@ describe.concurrent('a recording', () => {
     }
   });
 
+  test('goes on in a new file where the disk takes no longer one', async () => {
+    const own = path.join(folder, 'short files');
+    const studio = new TestStudio(undefined, {
+      disk: { ...realDisk, longestFile: async () => 5000 },
+    });
+    studio.apply(start(recordingTo(own, { split: { every: 'time', seconds: 600 } })));
+    await studio.until('recording', 'wrote', 2);
+    await studio.close();
+    const parts = await Promise.all(studio.files('recording').map(file => inspect(file)));
+    const counts = parts.flatMap(part => part.counts);
+    expect(missingPictures(counts)).toBeLessThanOrEqual(studio.skippedPictures);
+  });
+
   test('goes on at its size when the canvas changes', async () => {
     const studio = new TestStudio();
     studio.apply(start(recordingTo(path.join(folder, 'sizes'))));
@@ -157,7 +170,9 @@ describe.concurrent('a recording', () => {
   ])('ends when its disk is silent $name, and asks it only once', async ({ answers, signals }) => {
     let questions = 0;
     const freeBytes = async () => (++questions <= answers ? 1e9 : new Promise<never>(() => {}));
-    const studio = new TestStudio(undefined, { disk: { freeBytes, patienceMs: 3000 } });
+    const studio = new TestStudio(undefined, {
+      disk: { ...realDisk, freeBytes, patienceMs: 3000 },
+    });
     studio.apply(start(recordingTo(path.join(folder, `silent ${answers}`))));
     await studio.until('recording', 'stop');
     await studio.close();

@@ -31,6 +31,7 @@ export class Recording {
   private next: { path: string; from: EngineTime } | null = null;
   /** Asked for before the first packet came. */
   private earlySplit: EngineTime | null = null;
+  private longestFile = Number.POSITIVE_INFINITY;
   private preparing: Promise<void> | null = null;
 
   constructor(
@@ -82,6 +83,8 @@ export class Recording {
     } catch {
       return this.finish(unwritable(request.file.folder));
     }
+    const longest = await this.disk.longestFile(request.file.folder).catch(() => null);
+    this.longestFile = longest ?? Number.POSITIVE_INFINITY;
     if (this.stopping || this.failure) return this.finish(null);
 
     this.feed = this.encoders.join(
@@ -166,11 +169,11 @@ export class Recording {
   }
 
   private splitByRule(part: MediaFile, now: EngineTime) {
+    if (this.next || this.preparing) return;
     const rule = this.request.split;
-    if (!rule || this.next || this.preparing) return;
-    if (rule.every === 'size') {
-      if (part.bytes >= rule.megabytes * 1e6) this.prepareNext(now);
-    } else {
+    const ruledBytes = rule?.every === 'size' ? rule.megabytes * 1e6 : Number.POSITIVE_INFINITY;
+    if (part.bytes >= Math.min(ruledBytes, this.longestFile)) this.prepareNext(now);
+    else if (rule?.every === 'time') {
       const end = part.from + rule.seconds * 1000;
       // a little before, so that the file is there in time
       if (now >= end - 1000) this.prepareNext(end);
