@@ -1,0 +1,102 @@
+import { mkdirSync, symlinkSync, writeFileSync } from 'node:fs';
+import { join } from 'node:path';
+import { makeFolder } from 'test/helpers/folder';
+import { afterEach, beforeEach, expect, test, vi } from 'vitest';
+import { Cameras } from './cameras';
+
+let root: string;
+
+/** Stands in the place of ffmpeg, and lists for each device the file of its name. */
+beforeEach(() => {
+  root = makeFolder();
+  const program = `#!/bin/sh\nfor last; do :; done\ncat "${root}$last" >&2\nexit 1\n`;
+  writeFileSync(join(root, 'ffmpeg'), program, { mode: 0o755 });
+  vi.stubEnv('PATH', `${root}:${process.env.PATH}`);
+  for (const folder of ['dev', 'sys/class/video4linux']) {
+    mkdirSync(join(root, folder), { recursive: true });
+  }
+});
+afterEach(() => vi.unstubAllEnvs());
+
+type Rates = Record<string, number>;
+
+/** As the system gives them for a USB device whose first interface is the camera's control. */
+function describeUsb(formats: { raw: Rates; mjpeg: Rates }) {
+  const interfaceOf = (number: number, subclass: number) => [
+    9,
+    4,
+    number,
+    0,
+    1,
+    14,
+    subclass,
+    0,
+    0,
+  ];
+  const frame = (kind: number, size: string, rate: number) => {
+    const bytes = Buffer.alloc(30);
+    bytes.set([30, 0x24, kind, 1]);
+    const [width, height] = size.split('x').map(Number);
+    bytes.writeUInt16LE(width, 5);
+    bytes.writeUInt16LE(height, 7);
+    bytes.writeUInt32LE(Math.round(1e7 / rate), 21);
+    return [...bytes];
+  };
+  const frames = (kind: number, rates: Rates) =>
+    Object.entries(rates).flatMap(([size, rate]) => frame(kind, size, rate));
+  return Buffer.from([
+    ...[18, 1, ...Array(16).fill(0)],
+    ...interfaceOf(0, 1),
+    ...[13, 0x24, 1, ...Array(10).fill(0)],
+    ...interfaceOf(1, 2),
+    ...frames(5, formats.raw),
+    ...frames(7, formats.mjpeg),
+    // A second camera, for infrared.
+    ...interfaceOf(2, 1),
+    ...interfaceOf(3, 2),
+    ...frames(5, { '1280x720': 60 }),
+  ]);
+}
+
+function plugIn(name: string, raw: Rates, mjpeg: Rates, isUsb = true) {
+  const device = join(root, 'sys/devices/usb1/1-2');
+  const control = join(device, '1-2:1.0');
+  const entry = join(root, 'sys/class/video4linux', name);
+  for (const folder of [control, entry]) mkdirSync(folder, { recursive: true });
+  if (isUsb) writeFileSync(join(device, 'descriptors'), describeUsb({ raw, mjpeg }));
+  symlinkSync(control, join(entry, 'device'));
+  writeFileSync(join(entry, 'name'), 'Camera\n');
+  const list = (kind: string, rates: Rates) => `[v4l2] ${kind} : ${Object.keys(rates).join(' ')}\n`;
+  const formats = [
+    list('Raw       :     yuyv422 :           YUYV 4:2:2', raw),
+    list('Compressed:       mjpeg :          Motion-JPEG', mjpeg),
+  ];
+  writeFileSync(join(root, 'dev', name), formats.join(''));
+}
+
+const fast = { '640x480': 30, '1280x720': 30, '1920x1080': 30 };
+
+test.each<{ name: string; raw: Rates; mjpeg: string[]; isUsb?: boolean }>([
+  {
+    name: 'a webcam on USB 2',
+    raw: { '640x480': 30, '1280x720': 10 },
+    mjpeg: ['1280x720', '1920x1080', ''],
+  },
+  { name: 'a capture card on USB 3', raw: fast, mjpeg: [] },
+  {
+    name: 'one that does not tell its rates',
+    raw: fast,
+    isUsb: false,
+    mjpeg: [...Object.keys(fast), ''],
+  },
+])('$name gives MJPEG where raw pictures would be slower', async ({ raw, mjpeg, isUsb }) => {
+  plugIn('video0', raw, fast, isUsb);
+  const cameras = new Cameras({}, root);
+  expect(await cameras.list()).toEqual([
+    { id: '/dev/video0', description: 'Camera', resolutions: Object.keys(fast).reverse() },
+  ]);
+  for (const size of ['', ...Object.keys(fast)]) {
+    const command = await cameras.find('/dev/video0', size);
+    expect(command?.includes('mjpeg'), size).toBe(mjpeg.includes(size));
+  }
+});
