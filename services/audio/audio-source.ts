@@ -51,6 +51,11 @@ export class AudioSource implements Readonly<AudioSettings> {
     return !this.state;
   }
 
+  /** Tracks count from 0 here. */
+  isOn(track: number): boolean {
+    return ((this.audioMixers >> track) & 1) === 1;
+  }
+
   getModel(): SourceState & AudioSourceState {
     return { ...this.source.state, ...this.state };
   }

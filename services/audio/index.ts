@@ -140,9 +140,22 @@ export class AudioService extends StatefulService<AudioState> {
     });
   }
 
-  /** Everything plays on the first track alone. */
-  setSimpleTracks() {
-    for (const source of this.views.getSources()) source.setSettings({ audioMixers: 1 });
+  /**
+   * Everything plays on the first track, which is the only one of the simple mode but for the VOD's:
+   * what was on that before goes on the second.
+   */
+  setSimpleTracks(vodTrack?: number) {
+    for (const source of this.views.getSources()) {
+      const isInVod = vodTrack !== undefined && source.isOn(vodTrack);
+      source.setSettings({ audioMixers: isInVod ? 0b11 : 0b1 });
+    }
+  }
+
+  /** Everything plays on that track as well. */
+  addTrack(track: number) {
+    for (const source of this.views.getSources()) {
+      source.setSettings({ audioMixers: source.audioMixers | (1 << track) });
+    }
   }
 
   unhideAllSourcesForCurrentScene() {

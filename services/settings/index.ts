@@ -2,7 +2,6 @@ import { existsSync, unlinkSync, writeFileSync } from 'node:fs';
 import { join } from 'node:path';
 import { NodeObs } from 'obs-api';
 import { Subject } from 'rxjs';
-import type { AudioService } from 'services/audio';
 import { Inject, mutation, StatefulService } from 'services/core';
 import { $t } from 'services/i18n';
 import type { MessageBoxesService } from 'services/message-boxes';
@@ -35,6 +34,7 @@ import {
   type SettingsState,
   SettingsViews,
 } from './settings-views';
+import { SourceTracks } from './source-tracks';
 
 export type { ObsFormField, ObsFormFieldType, ObsFormValue } from './form-fields';
 export * from './form-sections';
@@ -64,7 +64,6 @@ const findEncoderRow = (output: ObsFormSection[]) =>
 export class SettingsService extends StatefulService<SettingsState> {
   static override initialState: SettingsState = {};
 
-  @Inject() private audioService!: AudioService;
   @Inject() private messageBoxesService!: MessageBoxesService;
   @Inject() private navigationService!: NavigationService;
   @Inject() private platformAppsService!: PlatformAppsService;
@@ -78,6 +77,7 @@ export class SettingsService extends StatefulService<SettingsState> {
   audioRefreshed = new Subject<void>();
 
   private audioDevices = new AudioDevices();
+  private sourceTracks = new SourceTracks();
 
   override get views() {
     return new SettingsViews(this.state);
@@ -86,7 +86,10 @@ export class SettingsService extends StatefulService<SettingsState> {
   override init() {
     this.loadSettingsIntoStore();
     this.ensureValidEncoder();
-    this.sceneCollectionsService.collectionSwitched.subscribe(() => this.refreshAudioSettings());
+    this.sceneCollectionsService.collectionSwitched.subscribe(() => {
+      this.refreshAudioSettings();
+      this.sourceTracks.fillVod();
+    });
     if (this.isHardwareAccelerationDisabled()) {
       this.usageStatisticsService.recordFeatureUsage('HardwareAccelDisabled');
     }
@@ -188,18 +191,17 @@ export class SettingsService extends StatefulService<SettingsState> {
   setSettings(category: string, sections: ObsFormSection[], onBehalfOf?: string) {
     if (category === 'Video' && onBehalfOf && onBehalfOf !== 'Video') return;
     if (category === 'Audio') this.setAudioSettings(sections.slice(-1));
-    if (category === 'Output' && findSettingValue(sections, 'Untitled', 'Mode') === 'Simple') {
-      this.audioService.setSimpleTracks();
-    }
     const saved = category === 'Audio' ? sections.slice(0, -1) : sections;
-    NodeObs.OBS_settings_saveSettings(
-      category,
-      saved.map(({ nameSubCategory, parameters }) => ({
-        nameSubCategory,
-        parameters: inputValuesToObsValues(parameters),
-      })),
-    );
-    this.loadSettingsIntoStore();
+    this.sourceTracks.followSave(() => {
+      NodeObs.OBS_settings_saveSettings(
+        category,
+        saved.map(({ nameSubCategory, parameters }) => ({
+          nameSubCategory,
+          parameters: inputValuesToObsValues(parameters),
+        })),
+      );
+      this.loadSettingsIntoStore();
+    });
   }
 
   setSettingValue(category: string, name: string, value: ObsFormValue) {

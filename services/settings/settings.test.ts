@@ -1,6 +1,7 @@
 import type { Settings } from 'obs-api';
 import type { AudioService } from 'services/audio';
 import type { MessageBoxesService } from 'services/message-boxes';
+import type { SceneCollectionEntry, SceneCollectionsService } from 'services/scene-collections';
 import { type Studio, startStudio } from 'services/scenes/studio.fixture';
 import type { SettingsPatch, SettingsService } from 'services/settings';
 import { plugIn } from 'test/helpers/devices';
@@ -121,6 +122,36 @@ test('the simple mode puts all sound on the first track', () => {
   expect(audio.state.audioSources[sourceId].audioMixers).toBe(6);
   settings.setSettingValue('Output', 'Mode', 'Simple');
   expect(audio.state.audioSources[sourceId].audioMixers).toBe(1);
+});
+
+test('the VOD hears everything until the user takes something off its track', () => {
+  const audio = studio.getService<AudioService>('AudioService');
+  const [voice, music] = ['Voice', 'Music'].map(name => {
+    const { sourceId } = studio.sources.createSource(name, 'wasapi_input_capture')!;
+    audio.setSettings(sourceId, { audioMixers: 1 });
+    return audio.views.getSource(sourceId)!;
+  });
+  const masks = () => [voice.audioMixers, music.audioMixers];
+  const save = (values: SettingsPatch[string]) => settings.setSettingsPatch({ Output: values });
+
+  save({ VodTrackEnabled: true });
+  expect(masks()).toEqual([0b11, 0b11]);
+  music.setSettings({ audioMixers: 1 });
+  save({ VBitrate: 5000 });
+  expect(masks()).toEqual([0b11, 0b1]);
+
+  // The advanced mode has another track for it.
+  save({ Mode: 'Advanced' });
+  save({ VodTrackIndex: 4 });
+  voice.setSettings({ audioMixers: 0b1001 });
+  music.setSettings({ audioMixers: 0b11 });
+  save({ Mode: 'Simple' });
+  expect(masks()).toEqual([0b11, 0b1]);
+
+  for (const source of [voice, music]) source.setSettings({ audioMixers: 1 });
+  const collections = studio.getService<SceneCollectionsService>('SceneCollectionsService');
+  collections.collectionSwitched.next({} as SceneCollectionEntry);
+  expect(masks()).toEqual([0b11, 0b11]);
 });
 
 test('an encoder that is no longer offered gives way to x264, and the user is told', () => {
