@@ -48,6 +48,8 @@ export class BrowserWindow implements ShellWindow {
       page.on('Page.domContentEventFired', () => {
         this.leaves = false;
         page.evaluate(askBeforeClosing, true).catch(() => {});
+        // A frame begins with an empty page, or with another window: no step back leads there.
+        page.send('Page.resetNavigationHistory').catch(() => {});
       }),
       page.on('Page.javascriptDialogOpening', async ({ type, message }) => {
         const isCloseRequest = type === 'beforeunload' && !this.leaves;

@@ -11,7 +11,10 @@ export interface KeyStroke {
  * itself. The text of this function also runs in outside pages, so it uses nothing around it.
  */
 export function isBrowserKey({ ctrlKey, altKey, shiftKey, key, code }: KeyStroke): boolean {
-  if (/^F\d+$/.test(key)) return true;
+  // Keyboards have keys of their own for going back, loading again and more.
+  if (/^(F\d+|Browser\w+)$/.test(key)) return true;
+  // Opens the browser's task manager.
+  if (shiftKey && key === 'Escape') return true;
   // Both together write characters on some keyboards.
   if (ctrlKey === altKey) return false;
   if (altKey) return true;

@@ -38,6 +38,8 @@ export function dropBrowserHabits() {
   // Before any view can keep them from getting here.
   addEventListener('keydown', event => isUnwanted(event) && prevent(event), true);
   addEventListener('contextmenu', prevent, true);
+  // The side buttons go back and forward. Hotkeys still hear them.
+  addEventListener('mouseup', event => event.button > 2 && prevent(event), true);
   reloadOnKey();
   stayOnPage();
   // The mouse would no longer meet what the previews show.

@@ -279,10 +279,18 @@ describe('on a display', () => {
     await eventually(() => expect(requested()).toEqual(['/', '/typed/a', '/typed/ab']));
     expect(page.events).toEqual(expect.arrayContaining(['browser-key w', 'browser-key I']));
 
+    await page.runScript(`location = '/next'`);
+    await eventually(() => expect(page.events.at(-1)).toBe('loaded'));
+    // Before its first picture a page takes no clicks.
+    await page.runScript('new Promise(requestAnimationFrame).then(() => 0)');
+    await screen.click(500, 400, 8);
+
     await screen.click(500, 240, 2);
     await eventually(() => expect(page.events.at(-1)).toBe('window-requested /link'));
     await eventually(async () => expect(await countPages(page)).toBeLessThanOrEqual(before));
     expect(requested()).not.toContain('/link');
+    // The side button has led nowhere, and there is nothing before the first page.
+    expect(await page.runScript('[location.pathname, history.length]')).toEqual(['/next', 2]);
   });
 
   test('the keys that close a window leave it open, and go on to its host', async () => {

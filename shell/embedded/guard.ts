@@ -19,6 +19,7 @@ const dropBrowserHabits = `{
     ${reportKey}(JSON.stringify({ ctrlKey, altKey, shiftKey, key, code }));
   }, true);
   addEventListener('contextmenu', event => event.preventDefault(), true);
+  addEventListener('mouseup', event => event.button > 2 && event.preventDefault(), true);
   addEventListener('wheel', event => event.ctrlKey && event.preventDefault(), { capture: true, passive: false });
   // For an address of another kind the browser would offer to start a program.
   navigation.addEventListener('navigate', event => {

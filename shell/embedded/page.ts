@@ -19,6 +19,8 @@ export class EmbeddedPage implements ShellEmbeddedPage {
   private readonly placement: Placement;
   /** Of the document of the web that it shows; empty while there is none. */
   private address = '';
+  /** It has shown a document of the web. No step back leads to the empty page before that. */
+  private hasBegun = false;
   private ownLoads = 0;
   private isRefused: (host: string) => boolean = () => false;
   private zoomFactor = 1;
@@ -46,7 +48,12 @@ export class EmbeddedPage implements ShellEmbeddedPage {
       [this.address] = url.split('#');
       emit('navigated-in-page', url);
     });
-    page.on('Page.domContentEventFired', () => this.address && emit('document-ready'));
+    page.on('Page.domContentEventFired', () => {
+      if (!this.address) return;
+      if (!this.hasBegun) page.send('Page.resetNavigationHistory').catch(() => {});
+      this.hasBegun = true;
+      emit('document-ready');
+    });
     page.on('Page.loadEventFired', () => this.address && emit('loaded'));
     page.on('Inspector.targetCrashed', () => emit('failed', 'The page has crashed'));
     void page.closed.then(() => this.destroy());
