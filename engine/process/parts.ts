@@ -38,10 +38,17 @@ export interface SoundSink {
   close(): void;
 }
 
+/** 1,024 interleaved stereo samples a track in use, by track number 1 to 6. */
+export type MixedTracks = Map<number, Float32Array>;
+
+/** Inputs that are heard, but not everywhere. */
+export type KeptOut = Record<'stream' | 'recording', ReadonlySet<number>>;
+
 export interface MixedBlock {
   time: EngineTime;
-  /** 1,024 interleaved stereo samples a track in use, by track number 1 to 6. */
-  tracks: Map<number, Float32Array>;
+  tracks: MixedTracks;
+  /** What the recording hears in their place, while something is kept out of it or of the stream. */
+  recordingTracks?: MixedTracks;
 }
 
 /** What the pictures side needs of the sound side. */
@@ -51,7 +58,7 @@ export interface SoundInputs {
   /** For somebody whom the user talks to: it is monitored as it arrives. */
   openConversation(handle: number): SoundSink;
   /** Inputs that a visible item of the program shows, at any depth; kept current by the pictures side. */
-  setHeard(handles: ReadonlySet<number>): void;
+  setHeard(handles: ReadonlySet<number>, keptOut: KeptOut): void;
   /** Keeps an input's device open and hands on its sound, until the returned function is called. */
   tap(handle: number, listener: (samples: Float32Array) => void): () => void;
 }

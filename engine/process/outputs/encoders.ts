@@ -34,6 +34,8 @@ interface SharedEncoder {
   feeds: Map<Feed, Interleaver>;
   /** Those who want more than what has gone in, and whose picture they show. */
   users: Map<Feed, FeedRequest['picture']>;
+  /** What it encodes, also for its last packets: with a stream among its users, only what that may show. */
+  picture: FeedRequest['picture'];
 }
 
 /** All encoders. Each works for every output that can share it, and ends with the last one. */
@@ -42,7 +44,7 @@ export class Encoders {
   readonly skippedFrames = new Map<number, number>();
 
   private shared: SharedEncoder[] = [];
-  private soundOnly = new Set<SoundEncoder>();
+  private soundOnly = new Map<SoundEncoder, FeedRequest['picture']>();
   private renderedApart = false;
 
   constructor(
@@ -69,8 +71,12 @@ export class Encoders {
   }
 
   writeSound(block: MixedBlock) {
-    for (const { encoder } of this.shared) encoder.writeSound(block);
-    for (const encoder of this.soundOnly) encoder.writeSound(block);
+    const blocks = {
+      stream: block,
+      recording: { ...block, tracks: block.recordingTracks ?? block.tracks },
+    };
+    for (const shared of this.shared) shared.encoder.writeSound(blocks[shared.picture]);
+    for (const [encoder, picture] of this.soundOnly) encoder.writeSound(blocks[picture]);
   }
 
   join(request: FeedRequest, events: FeedEvents): RunningFeed {
@@ -92,9 +98,13 @@ export class Encoders {
       () => feed.end(null),
     );
     // an encoder keeps its sound tracks, so those that came too late are encoded beside it
-    const extra = missing.length > 0 ? this.encodeSound(missing, feed, interleaver) : null;
+    const extra =
+      missing.length > 0
+        ? this.encodeSound({ ...request, sound: missing }, feed, interleaver)
+        : null;
     shared.feeds.set(feed, interleaver);
     shared.users.set(feed, request.picture);
+    this.choosePicture(shared);
     this.tellNeeds();
 
     const begin = running?.encoder.nextKeyframe(performance.now());
@@ -117,7 +127,7 @@ export class Encoders {
   }
 
   private modeOf(shared: SharedEncoder): RenderingMode {
-    return this.renderedApart ? this.pictureOf(shared) : 'program';
+    return this.renderedApart ? shared.picture : 'program';
   }
 
   private tellNeeds() {
@@ -133,12 +143,13 @@ export class Encoders {
       shared.users.size > 0 &&
       shared.context === request.context &&
       shared.encoderOf === request.encoderOf &&
-      (!this.renderedApart || this.pictureOf(shared) === request.picture)
+      (!this.renderedApart || shared.picture === request.picture)
     );
   }
 
-  private pictureOf({ users }: SharedEncoder): FeedRequest['picture'] {
-    return [...users.values()].includes('stream') ? 'stream' : 'recording';
+  private choosePicture(shared: SharedEncoder) {
+    if (shared.users.size === 0) return;
+    shared.picture = [...shared.users.values()].includes('stream') ? 'stream' : 'recording';
   }
 
   private start(request: FeedRequest): SharedEncoder {
@@ -147,6 +158,7 @@ export class Encoders {
       encoderOf: request.encoderOf,
       feeds: new Map(),
       users: new Map(),
+      picture: request.picture,
       encoder: new Encoder(request.video, request.sound, {
         onStart: time => {
           for (const feed of shared.feeds.keys()) feed.startAt(time);
@@ -172,12 +184,13 @@ export class Encoders {
 
   private leave(shared: SharedEncoder, feed: Feed) {
     if (!shared.users.delete(feed)) return;
+    this.choosePicture(shared);
     if (shared.users.size === 0) shared.encoder.finish(performance.now());
     this.tellNeeds();
   }
 
-  private encodeSound(tracks: AudioTrackSettings[], feed: Feed, interleaver: Interleaver) {
-    const encoder = new SoundEncoder(tracks, {
+  private encodeSound({ sound, picture }: FeedRequest, feed: Feed, interleaver: Interleaver) {
+    const encoder = new SoundEncoder(sound, {
       onPacket: packet => interleaver.push(1, packet),
       onEnd: error => {
         this.soundOnly.delete(encoder);
@@ -186,7 +199,7 @@ export class Encoders {
         else interleaver.end(1);
       },
     });
-    this.soundOnly.add(encoder);
+    this.soundOnly.set(encoder, picture);
     return encoder;
   }
 }

@@ -58,8 +58,10 @@ test('pictures and sound reach the thread of the outputs whole and at their time
       // valid only during the call
       picture.i420.fill(0);
     },
-    onSound: block => {
-      for (const consumer of consumers) consumer(block);
+    // The stream's own is silent here.
+    onSound: ({ time, tracks }) => {
+      for (const consumer of consumers)
+        consumer({ time, tracks: new Map(), recordingTracks: tracks });
     },
   });
 

@@ -46,10 +46,8 @@ parentPort?.on('message', (message: ToOutputs) => {
       outputs.onPicture({ ...picture, time: toOwnTime(picture.time), i420, hold });
       return release();
     }
-    case 'sound': {
-      const { tracks, time } = message.block;
-      return outputs.onSound({ tracks, time: toOwnTime(time) });
-    }
+    case 'sound':
+      return outputs.onSound({ ...message.block, time: toOwnTime(message.block.time) });
     case 'end':
       return void outputs.end().then(() => say({ say: 'ended' }));
     default:

@@ -13,7 +13,7 @@ import { DisplayDrawer } from '../previews/display-drawer';
 import { PreviewServer } from '../previews/preview-server';
 import { Sources } from '../sources/sources';
 import { TransitionRuns } from '../transitions/transition-runs';
-import { findUses } from '../uses';
+import { findHeard, findUses } from '../uses';
 import { type Frame, FrameClock } from './clock';
 import { FrameCounts } from './frame-counts';
 import { Renderer, type View } from './renderer';
@@ -159,11 +159,15 @@ export class PicturesSide {
     for (const [handle, state] of this.model.sources) {
       if (state.kind === 'transition') this.runs.put(handle, state, uses.get(handle) ?? 'hidden');
     }
-    const heard = new Set<number>();
-    for (const [handle, use] of uses) {
-      if (use === 'active' && this.model.sources.get(handle)?.kind === 'input') heard.add(handle);
-    }
-    this.options.sound.setHeard(heard);
+    const heard = findHeard(this.model, 'program');
+    const keptOutOf = (mode: RenderingMode) => {
+      const kept = findHeard(this.model, mode);
+      return new Set([...heard].filter(handle => !kept.has(handle)));
+    };
+    this.options.sound.setHeard(heard, {
+      stream: keptOutOf('stream'),
+      recording: keptOutOf('recording'),
+    });
   }
 
   private drawFrames(frames: Frame[]) {

@@ -1,4 +1,4 @@
-import type { SoundConsumer, SoundInputs, SoundSink, Tell } from 'engine/process/parts';
+import type { KeptOut, SoundConsumer, SoundInputs, SoundSink, Tell } from 'engine/process/parts';
 import type { Change, Handle } from 'engine/protocol';
 import { Captures } from './captures';
 import { type AudioDeviceLists, AudioDevices } from './devices';
@@ -57,8 +57,8 @@ export class SoundSide implements SoundInputs {
     };
   }
 
-  setHeard(handles: ReadonlySet<Handle>) {
-    this.mixer.setHeard(handles);
+  setHeard(handles: ReadonlySet<Handle>, keptOut: KeptOut) {
+    this.mixer.setHeard(handles, keptOut);
     this.updateCaptures();
   }
 

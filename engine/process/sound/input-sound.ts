@@ -1,6 +1,6 @@
 import type { SoundSink } from 'engine/process/parts';
 import type { InputState } from 'engine/protocol';
-import { Fader, toMono } from './fader';
+import { Fader, Gate, toMono } from './fader';
 import { FilterChain } from './filters';
 import { Meter } from './meter';
 import { blockLength, channels, samplesPerMs } from './samples';
@@ -15,6 +15,7 @@ export class InputSound {
   readonly meter = new Meter();
   readonly block = new Float32Array(blockLength * channels);
   readonly taps = new Set<SoundTap>();
+  readonly gates = { stream: new Gate(), recording: new Gate() };
   /** Its monitoring has a way past the mixer. */
   isConversation = false;
   private queues = new Set<SoundQueue>();

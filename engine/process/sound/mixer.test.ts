@@ -90,6 +90,30 @@ describe('what is heard in track 1 while the source plays', () => {
   });
 });
 
+test('what is kept out of the stream is heard in the recording, and fades when that changes', () => {
+  const keepOut = (mixer: Mixer, handles: number[]) =>
+    mixer.setHeard(new Set([0, 1]), { stream: new Set(handles), recording: new Set() });
+  const { mixer, blocks } = mixed([plain, { ...plain, audioMixers: 2 }], made =>
+    keepOut(made, [0]),
+  );
+  const recorded = blocks.map(block => ({
+    ...block,
+    tracks: block.recordingTracks ?? block.tracks,
+  }));
+  expect([at(blocks, 1, 750), at(recorded, 1, 750)]).toEqual([
+    [0, 0],
+    [0.8, 0.4],
+  ]);
+  expect([at(blocks, 2, 750), at(recorded, 2, 750)]).toEqual(Array(2).fill([0.8, 0.4]));
+
+  keepOut(mixer, []);
+  const { samples } = tone(0);
+  mixer.open(0).write(samples, 2000);
+  for (let now = 2000; now < 2600; now += 10) mixer.advance(now);
+  expect(at(blocks, 1, 2300)).toEqual([0.8, 0.4]);
+  expect(blocks.at(-1)!.recordingTracks).toBeUndefined();
+});
+
 describe('music that ducks under a microphone', () => {
   const ducking = filter('compressor_filter', {
     ...{ ratio: 32, threshold: -60, attack_time: 1, sidechain_source: 'microphone' },

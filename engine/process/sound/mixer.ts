@@ -1,4 +1,10 @@
-import type { EngineTime, MixedBlock, SoundConsumer, SoundSink } from 'engine/process/parts';
+import type {
+  EngineTime,
+  KeptOut,
+  MixedTracks,
+  SoundConsumer,
+  SoundSink,
+} from 'engine/process/parts';
 import type { Change, Handle, MeterRecord } from 'engine/protocol';
 import { Fader, toMono } from './fader';
 import { InputSound } from './input-sound';
@@ -18,6 +24,8 @@ const mostAdvanceMs = 2000;
 
 const trackNumbers = [1, 2, 3, 4, 5, 6];
 
+const keepsNobodyOut: KeptOut = { stream: new Set(), recording: new Set() };
+
 /** Where the inputs are played that the user wants to hear. */
 interface MonitorOutput {
   takes(handle: Handle): boolean;
@@ -32,6 +40,7 @@ export class Mixer {
   private consumers = new Set<SoundConsumer>();
   private channelInputs = new Set<Handle>();
   private shown: ReadonlySet<Handle> = new Set();
+  private keptOut: KeptOut = keepsNobodyOut;
   private metered: Handle[] = [];
   private position: number;
   private latencyMs = leastLatencyMs;
@@ -100,8 +109,9 @@ export class Mixer {
     };
   }
 
-  setHeard(handles: ReadonlySet<Handle>) {
+  setHeard(handles: ReadonlySet<Handle>, keptOut = keepsNobodyOut) {
     this.shown = handles;
+    this.keptOut = keptOut;
   }
 
   tap(handle: Handle, listener: (samples: Float32Array) => void): () => void {
@@ -170,7 +180,8 @@ export class Mixer {
     for (const [, input] of open) if (!listening(input)) input.filter(soundOf);
     for (const [, input] of open) if (listening(input)) input.filter(soundOf);
 
-    const tracks: MixedBlock['tracks'] = new Map();
+    const everywhere: MixedTracks = new Map();
+    const only = { stream: new Map(), recording: new Map() } satisfies Record<string, MixedTracks>;
     let monitored: Float32Array | null = null;
     for (const [handle, input] of open) {
       const isMonitored =
@@ -179,19 +190,43 @@ export class Mixer {
       if (!input.fade(this.isHeard(handle))) continue;
       if (isMonitored && monitored) add(monitored, input.block);
       if (this.consumers.size === 0) continue;
-      for (const track of trackNumbers) {
-        if (!(input.tracks & (1 << (track - 1)))) continue;
-        tracks.set(track, add(tracks.get(track) ?? silentBlock(), input.block));
-      }
+      const part = (of: keyof KeptOut) =>
+        input.gates[of].pass(input.block, !this.keptOut[of].has(handle));
+      const parts = { stream: part('stream'), recording: part('recording') };
+      if (parts.stream === parts.recording) addToTracks(everywhere, parts.stream, input.tracks);
+      else for (const of of outputs) addToTracks(only[of], parts[of], input.tracks);
     }
     if (monitored) this.monitor?.write(limit(monitored));
-    for (const samples of tracks.values()) limit(samples);
-    for (const consumer of this.consumers) consumer({ time, tracks });
+    const isApart = outputs.some(of => only[of].size > 0);
+    const recordingTracks = isApart ? sumOf(everywhere, only.recording) : undefined;
+    const tracks = isApart ? sumOf(everywhere, only.stream) : everywhere;
+    for (const samples of [...tracks.values(), ...(recordingTracks?.values() ?? [])])
+      limit(samples);
+    for (const consumer of this.consumers) consumer({ time, tracks, recordingTracks });
     this.position += blockLength;
   }
 }
 
 export const mixerStepMs = blockMs / 2;
+
+const outputs = ['stream', 'recording'] as const;
+
+function addToTracks(tracks: MixedTracks, block: Float32Array | null, mask: number) {
+  if (!block) return;
+  for (const track of trackNumbers) {
+    if (mask & (1 << (track - 1))) {
+      tracks.set(track, add(tracks.get(track) ?? silentBlock(), block));
+    }
+  }
+}
+
+function sumOf(everywhere: MixedTracks, more: MixedTracks): MixedTracks {
+  const sum: MixedTracks = new Map(more);
+  for (const [track, block] of everywhere) {
+    sum.set(track, add(sum.get(track) ?? silentBlock(), block));
+  }
+  return sum;
+}
 
 const silentBlock = () => new Float32Array(blockLength * channels);
 
