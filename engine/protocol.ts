@@ -322,7 +322,9 @@ export type OutputSignalName =
   | 'reconnect_success'
   | 'wrote'
   | 'writing'
-  | 'writing_error';
+  | 'writing_error'
+  /** Of a recording, once: at its present rate half an hour is left. */
+  | 'disk_nearly_full';
 
 export interface OutputSignalInfo {
   type: 'streaming' | 'recording' | 'replay-buffer' | 'virtual-camera';

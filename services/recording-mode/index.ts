@@ -7,6 +7,7 @@ import type { NavigationService } from 'services/navigation';
 import type { NotificationsService } from 'services/notifications';
 import { ENotificationType } from 'services/notifications/records';
 import type { YoutubeService } from 'services/platforms/youtube';
+import type { SignalsService } from 'services/signals-manager';
 import type { UsageStatisticsService } from 'services/usage-statistics';
 import type { CanvasDisplay } from 'services/video/canvas-display';
 import { logFeatureError } from 'shell/client/error-reports';
@@ -86,6 +87,7 @@ export class RecordingModeService extends PersistentStatefulService<RecordingMod
   @Inject() private navigationService!: NavigationService;
   @Inject() private notificationsService!: NotificationsService;
   @Inject() private sharedStorageService!: SharedStorageService;
+  @Inject() private signalsService!: SignalsService;
   @Inject() private usageStatisticsService!: UsageStatisticsService;
   @Inject() private youtubeService!: YoutubeService;
 
@@ -99,6 +101,9 @@ export class RecordingModeService extends PersistentStatefulService<RecordingMod
   override init() {
     super.init();
     this.pruneRecordingEntries();
+    this.signalsService.addCallback(({ signal }) => {
+      if (signal === 'disk_nearly_full') this.warnOfFullDisk();
+    });
   }
 
   setRecordingMode(enabled: boolean) {
@@ -229,6 +234,14 @@ export class RecordingModeService extends PersistentStatefulService<RecordingMod
       this.runningUpload = undefined;
       this.CLEAR_UPLOAD_INFO();
     }
+  }
+
+  private warnOfFullDisk() {
+    this.notificationsService.push({
+      type: ENotificationType.WARNING,
+      message: $t('The disk has room for less than half an hour of this recording'),
+      lifeTime: -1,
+    });
   }
 
   private warn(message: string) {

@@ -43,6 +43,13 @@ test('every finished file is in the history, until that is long and the file is 
   expect(mode.views.formattedTimestamp(timestamp)).toBe('3 days ago');
 });
 
+test('a disk that the recording will soon fill is a warning that stays', async () => {
+  const { recording, notifications, streaming } = await start();
+  recording('starting start disk_nearly_full');
+  expect(streaming.state.recordingStatus).toBe('recording');
+  expect(notifications.getUnread()).toMatchObject([{ type: 'WARNING', lifeTime: -1 }]);
+});
+
 test('the first setup arranges the editor, captures the screen and chooses an encoder', async () => {
   const { mode, scene, settings, getService } = await start();
   settings.setSettingValue('Output', 'RecFormat', 'mkv');

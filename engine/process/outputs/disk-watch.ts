@@ -3,6 +3,8 @@ import { code, diskFull, type Failure } from './signals';
 
 const leastFreeBytes = 100e6;
 const lookEveryMs = 1000;
+const minutesToWarn = 30;
+const looksInMinute = 60_000 / lookEveryMs;
 
 /** The kernel's number for this kind of file system. */
 const fat = 0x4d44;
@@ -42,6 +44,16 @@ export const isGone = (file: string) =>
     (error: NodeJS.ErrnoException) => error.code === 'ENOENT' || error.code === 'ENOTDIR',
   );
 
+interface Watched {
+  folder: string;
+  /** All that was written there since the start. */
+  writtenBytes(): number;
+  currentFile(): string | undefined;
+  onFailure(failure: Failure): void;
+  /** Once, when half an hour is left at the present rate. */
+  onNearlyFull(): void;
+}
+
 /** Looks after the disk while files are written to it. */
 export class DiskWatch {
   /** Settles when the disk has stopped answering: nothing that needs it will ever end. */
@@ -49,12 +61,13 @@ export class DiskWatch {
   private onLost!: () => void;
   private timer: NodeJS.Timeout | undefined;
   private closed = false;
+  /** At each look of the last minute. */
+  private written: number[] = [];
+  private hasWarned = false;
 
   constructor(
     private disk: Disk,
-    private folder: string,
-    private currentFile: () => string | undefined,
-    private onFailure: (failure: Failure) => void,
+    private watched: Watched,
   ) {
     this.lost = new Promise(resolve => {
       this.onLost = resolve;
@@ -65,14 +78,26 @@ export class DiskWatch {
   async look() {
     if (this.closed) return;
     this.timer = setTimeout(this.onLost, this.disk.patienceMs);
-    const file = this.currentFile();
-    const free = await this.disk.freeBytes(this.folder).catch(() => null);
+    const { watched } = this;
+    const file = watched.currentFile();
+    const free = await this.disk.freeBytes(watched.folder).catch(() => null);
     const gone = file !== undefined && (await isGone(file));
     clearTimeout(this.timer);
     if (this.closed) return;
     this.timer = setTimeout(() => void this.look(), lookEveryMs);
-    if (gone) this.onFailure(fileGone(file));
-    else if (free !== null && free < leastFreeBytes) this.onFailure(diskFull);
+    if (gone) watched.onFailure(fileGone(file));
+    else if (free !== null) this.judge(free - leastFreeBytes);
+  }
+
+  private judge(leftBytes: number) {
+    const { watched, written } = this;
+    if (leftBytes < 0) return watched.onFailure(diskFull);
+    written.push(watched.writtenBytes());
+    if (this.hasWarned || written.length <= looksInMinute) return;
+    const bytesInMinute = written.at(-1)! - written.shift()!;
+    if (leftBytes > bytesInMinute * minutesToWarn) return;
+    this.hasWarned = true;
+    watched.onNearlyFull();
   }
 
   close() {

@@ -31,6 +31,7 @@ export class Recording {
   private next: { path: string; from: EngineTime } | null = null;
   /** Asked for before the first packet came. */
   private earlySplit: EngineTime | null = null;
+  private writtenBytes = 0;
   private longestFile = Number.POSITIVE_INFINITY;
   private preparing: Promise<void> | null = null;
 
@@ -44,10 +45,13 @@ export class Recording {
     this.ended = new Promise(resolve => {
       this.settle = resolve;
     });
-    const currentFile = () => this.current?.options.path;
-    this.watch = new DiskWatch(disk, request.file.folder, currentFile, failure =>
-      this.fail(failure),
-    );
+    this.watch = new DiskWatch(disk, {
+      folder: request.file.folder,
+      writtenBytes: () => this.writtenBytes,
+      currentFile: () => this.current?.options.path,
+      onFailure: failure => this.fail(failure),
+      onNearlyFull: () => signal('disk_nearly_full'),
+    });
     void this.watch.lost.then(() => {
       this.fail(diskSilent);
       void this.finish(diskSilent);
@@ -115,6 +119,7 @@ export class Recording {
     if (previous && packet.decodeTime > current.from) this.closePrevious();
     const isLate = packet.track !== pictureTrack && packet.time < current.from;
     (isLate ? previous : current)?.write(packet);
+    this.writtenBytes += packet.data.length;
 
     this.splitByRule(current, packet.time);
     if (current.diskFull) this.fail(diskFull);
