@@ -44,6 +44,18 @@ export function findHeard(model: Model, mode: RenderingMode): Set<Handle> {
   return heard;
 }
 
+/** What a visible item of some scene shows. The next change of scene can put it on air. */
+export function findShowable(model: Model): Set<Handle> {
+  const canvases = canvasesInUse(model);
+  const scenes = [...model.sources.values()].filter(source => source.kind === 'scene');
+  const items = scenes.flatMap(scene => scene.items);
+  return new Set(
+    items
+      .filter(({ visible, context }) => visible && canvases.includes(context))
+      .map(item => item.source),
+  );
+}
+
 /** While stream and recording are rendered apart, an item can be kept out of either. */
 export function isInMode(item: ItemState, mode: RenderingMode): boolean {
   if (mode === 'stream') return item.streamVisible;

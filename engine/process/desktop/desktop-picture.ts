@@ -55,16 +55,19 @@ export class DesktopPicture {
     void this.keepCapturing(this.run.signal);
   }
 
+  /** What it held by then is nobody's business at the next start. */
   stop() {
     this.run?.abort();
     this.run = null;
     this.waiting = [];
+    this.releaseBitmap();
   }
 
   picture(time: EngineTime): Bitmap | null {
     const { waiting, compositor } = this;
     // Outputs and previews all ask for the same frame.
     if (time === this.askedAt) return this.bitmap;
+    if (time - this.askedAt > patienceMs) this.releaseBitmap();
     this.askedAt = time;
     if (waiting.length > 1 && time - waiting[0].time > longestWaitMs) waiting.shift();
     const next = waiting.shift();
@@ -76,11 +79,6 @@ export class DesktopPicture {
     }
     compositor.takeScreenPixels(this.bitmap, next.copyTo);
     return this.bitmap;
-  }
-
-  close() {
-    this.stop();
-    this.releaseBitmap();
   }
 
   private releaseBitmap() {
@@ -103,24 +101,28 @@ export class DesktopPicture {
   }
 
   private async capture(grabber: Grabber, signal: AbortSignal) {
-    const start = performance.now();
-    for (let due = start; !signal.aborted; ) {
+    let seenAt = performance.now();
+    let triedAt = 0;
+    for (let due = seenAt; !signal.aborted; ) {
       due = this.frames.nextAfter(Math.max(due, performance.now()));
       await sleep(due - leadMs - performance.now());
-      const last = this.waiting.at(-1);
       const isIdle = due - this.askedAt > idleMs;
-      if (last && isIdle && due - last.time < idleMs) continue;
+      if (isIdle && due - triedAt < idleMs) continue;
       await grabber.change(due - leastLeadMs - performance.now());
       if (signal.aborted) return;
       // While nothing moves, the pictures that wait are used up.
       if (!isIdle && this.waiting.length > 0 && !grabber.hasChanged) continue;
       if (this.waiting.length > 1) this.waiting.shift();
-      const time = performance.now();
+      triedAt = performance.now();
       const grabbed = await grabber.grab(this.withCursor);
       if (signal.aborted) return;
-      if (grabbed) this.take(grabbed, time);
-      else if (!grabber.isThere) this.miss('It is not there');
-      else if (!this.bitmap && due - start > patienceMs) this.miss('It is minimized');
+      if (grabbed) {
+        this.take(grabbed, triedAt);
+        seenAt = triedAt;
+      } else if (!grabber.isThere) this.miss('It is not there');
+      else if ((isIdle || !this.bitmap) && due - seenAt > patienceMs) {
+        this.miss('It is minimized');
+      }
     }
   }
 

@@ -7,18 +7,21 @@ import type { CreateFilter } from './filter';
 
 /** Longer delays of large pictures keep fewer of them. */
 const mostBytes = 512 * 1024 * 1024;
+/** When nobody has seen it for so long, what it keeps is of another time. */
+const forgetsAfterMs = 500;
 
 interface Kept {
   surface: Surface;
   time: EngineTime;
 }
 
-/** Shows the picture as it was a while ago. */
+/** Shows the picture as it was a while ago. It begins with the present one, which stands until then. */
 export const delay: CreateFilter = (settings, { compositor }) => {
   const delayMs = toWhole(settings.delay_ms, 0, 20_000, 0);
   const kept: Kept[] = [];
   const spare: Surface[] = [];
   let lastVersion = 0;
+  let seenAt = 0;
 
   function keep(picture: Bitmap, time: EngineTime) {
     const most = Math.max(2, Math.floor(mostBytes / (picture.width * picture.height * 4)));
@@ -38,16 +41,16 @@ export const delay: CreateFilter = (settings, { compositor }) => {
   }
 
   return {
-    apply(picture, { time, surface }) {
+    apply(picture, { time }) {
       if (delayMs === 0) return picture;
+      if (time - seenAt > forgetsAfterMs) {
+        spare.push(...kept.splice(0).map(each => each.surface));
+        lastVersion = 0;
+      }
+      seenAt = time;
       keep(picture, time);
       while (kept.length > 1 && kept[1].time <= time - delayMs) spare.push(kept.shift()!.surface);
-      const oldest = kept[0];
-      if (oldest && oldest.time <= time - delayMs) return oldest.surface.bitmap;
-      // Nothing is that old yet.
-      const empty = surface(picture.width, picture.height);
-      compositor.compose(empty, [], { background: 0 });
-      return empty.bitmap;
+      return kept[0].surface.bitmap;
     },
     close() {
       for (const surface of [...kept.map(each => each.surface), ...spare]) {

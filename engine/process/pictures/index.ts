@@ -13,7 +13,7 @@ import { DisplayDrawer } from '../previews/display-drawer';
 import { PreviewServer } from '../previews/preview-server';
 import { Sources } from '../sources/sources';
 import { TransitionRuns } from '../transitions/transition-runs';
-import { findHeard, findUses } from '../uses';
+import { findHeard, findShowable, findUses } from '../uses';
 import { type Frame, FrameClock } from './clock';
 import { FrameCounts } from './frame-counts';
 import { Renderer, type View } from './renderer';
@@ -49,6 +49,7 @@ export class PicturesSide {
   private readonly renderer: Renderer;
   private readonly drawer: DisplayDrawer;
   private readonly clock = new FrameClock(frames => this.drawFrames(frames));
+  private isOnAir = false;
 
   private constructor(
     private readonly options: PicturesOptions,
@@ -155,7 +156,7 @@ export class PicturesSide {
 
   private setUses() {
     const uses = findUses(this.model, this.connector.followFilters());
-    this.sources.setUses(uses);
+    this.sources.setUses(uses, this.isOnAir ? findShowable(this.model) : new Set());
     for (const [handle, state] of this.model.sources) {
       if (state.kind === 'transition') this.runs.put(handle, state, uses.get(handle) ?? 'hidden');
     }
@@ -170,7 +171,19 @@ export class PicturesSide {
     });
   }
 
+  /** Outputs start and end by themselves. */
+  private followOutputs() {
+    const { model, options } = this;
+    const isOnAir =
+      model.camera !== null ||
+      [...model.contexts.keys()].some(id => modes.some(mode => options.outputs.wants(id, mode)));
+    if (isOnAir === this.isOnAir) return;
+    this.isOnAir = isOnAir;
+    this.setUses();
+  }
+
   private drawFrames(frames: Frame[]) {
+    this.followOutputs();
     for (const { contextId, time, skipped } of frames) {
       const context = this.model.contexts.get(contextId);
       if (!context) continue;

@@ -7,6 +7,7 @@ import type { PictureSource, SourceTools } from './source';
 const customResolution = 1;
 
 export class CameraSource implements PictureSource {
+  readonly opensAhead = true;
   private id = '';
   private resolution = '';
   private device: UsedDevice | null = null;

@@ -4,10 +4,15 @@ import type { Settings } from 'engine/protocol';
 import { type PrivateDisplay, startDisplay } from 'test/helpers/display';
 import { eventually } from 'test/helpers/eventually';
 import { ProgramWindow, type WindowLook } from 'test/helpers/program-window';
+import { sleep } from 'util/time';
 import { afterAll, afterEach, beforeAll, expect, test, vi } from 'vitest';
 import { pixelAt, type SentPicture, TestStudio } from '../pictures/studio.fixture';
 
 const [red, green, blue, placeholder] = [0xff0000, 0x00ff00, 0x0000ff, 0x17242d];
+
+const delay = {
+  ...{ handle: 900, type: 'gpu_delay', name: 'delay', enabled: true, settings: { delay_ms: 400 } },
+};
 
 let display: PrivateDisplay;
 let studio: TestStudio;
@@ -113,6 +118,34 @@ test('a window is whole while it is covered, over the edge, resized or minimized
   await window.activate();
   await shows(red);
   expect([...seen].filter(colour => colour !== red && colour !== green)).toEqual([]);
+});
+
+test.each([
+  { name: 'a capture', filters: [], isOnAir: false },
+  { name: 'a capture on air', filters: [], isOnAir: true },
+  { name: 'a delayed capture on air', filters: [delay], isOnAir: true },
+])('$name comes back as it is by then', async ({ filters, isOnAir }) => {
+  const window = await open({ windowClass: 'Mail', colour: red });
+  window.fillScreen();
+  const settings = { capture_source_list: 'monitor:0', capture_cursor: false };
+  studio.input(++handle, 'screen_capture', settings, { filters });
+  studio.input(1000, 'color_source', { color: 0xffff0000, width: 320, height: 180 });
+  studio.scene(1001, [{ source: handle }]);
+  studio.program(1001);
+  if (isOnAir) studio.wanted.add('1 program');
+  await shows(red);
+  studio.program(1000);
+  await shows(blue);
+  window.setColour(green);
+  await sleep(1000);
+
+  studio.program(1001);
+  seen.clear();
+  await shows(green);
+  expect(seen).not.toContain(red);
+  // Viewers see no gap either.
+  if (isOnAir) expect(seen).not.toContain(0);
+  studio.wanted.clear();
 });
 
 test('a window is kept until it closes, found again by class and title, and never mistaken', async () => {

@@ -13,6 +13,7 @@ const anyGame = 'game:1';
 
 /** A screen, a window or a game; a placeholder while there is none. */
 export class CaptureSource implements PictureSource {
+  readonly opensAhead = true;
   private target = '';
   private withCursor = true;
   private choice: WindowChoice | null = null;
@@ -76,7 +77,7 @@ export class CaptureSource implements PictureSource {
 
   private show(subject: OpenSubject | null) {
     const { compositor, frames, setSize, warn } = this.tools;
-    this.capture?.close();
+    this.capture?.stop();
     this.capture = null;
     this.state = subject ? 'opening' : 'missing';
     if (!subject) return this.reportPlaceholder();

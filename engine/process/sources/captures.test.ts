@@ -1,3 +1,4 @@
+import { execFileSync } from 'node:child_process';
 import { mkdtempSync, rmSync, writeFileSync } from 'node:fs';
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';
@@ -45,6 +46,20 @@ test('a camera is opened only when it is listed and shown', async () => {
   expect(warnings).toEqual([
     expect.objectContaining({ message: expect.stringContaining('/etc/passwd') }),
   ]);
+});
+
+test('while an output runs, a camera is open for each scene that shows it, on air or not', async () => {
+  studio.program(null);
+  const isOpen = () =>
+    execFileSync('ps', ['-eo', 'ppid=,args='], { encoding: 'utf8' })
+      .split('\n')
+      .some(line => line.trim().startsWith(`${process.pid} `) && line.includes('color=blue'));
+  await eventually(() => expect(isOpen()).toBe(false));
+  studio.wanted.add('1 program');
+  await eventually(() => expect(isOpen()).toBe(true));
+  studio.scene(10, [{ source: 1, visible: false }]);
+  await eventually(() => expect(isOpen()).toBe(false));
+  studio.wanted.clear();
 });
 
 test('slides follow each other and obey their hotkeys', async () => {

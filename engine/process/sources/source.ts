@@ -14,6 +14,8 @@ import type { Use } from '../uses';
 
 /** Something that has a picture, or none yet. */
 export interface PictureSource {
+  /** It takes a while to open: while an output runs, it is in use for every scene that may be next. */
+  readonly opensAhead?: boolean;
   /** Called when settings or deinterlacing have changed. */
   update(state: InputState): void;
   /** Asked once for each frame that shows it. The bitmap is the source's own. */

@@ -113,9 +113,11 @@ export class Sources {
     if (entry) this.attempt(handle, entry.state, () => entry.source.act?.(action));
   }
 
-  setUses(uses: ReadonlyMap<Handle, Use>) {
+  /** Nobody sees what is only to be `ready`. */
+  setUses(uses: ReadonlyMap<Handle, Use>, ready: ReadonlySet<Handle>) {
     for (const [handle, entry] of this.entries) {
-      const use = uses.get(handle) ?? 'hidden';
+      const isReady = entry.source.opensAhead && ready.has(handle);
+      const use = uses.get(handle) ?? (isReady ? 'shown' : 'hidden');
       if (use === entry.use) continue;
       entry.use = use;
       this.attempt(handle, entry.state, () => entry.source.setUse?.(use));
