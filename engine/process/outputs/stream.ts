@@ -104,7 +104,7 @@ export class Stream {
     publisher.connected.then(
       () => this.onLive(publisher),
       (error: PublishError) => {
-        if (this.state === 'reconnecting') this.retry();
+        if (this.state === 'reconnecting') this.retry(error);
         else if (this.state === 'connecting') {
           this.end({ code: codeOf[error.kind], error: error.message });
         }
@@ -141,10 +141,11 @@ export class Stream {
     }
     this.state = 'reconnecting';
     this.signal('reconnect');
-    this.retry();
+    this.retry(error);
   }
 
-  private retry() {
+  private retry({ message }: PublishError) {
+    this.warn(`The ${this.request.stream} stream has no connection: ${message}`);
     const { maxRetries, retryDelaySeconds } = this.request.reconnect;
     if (this.retries++ >= maxRetries) {
       const error = `The server did not come back after ${maxRetries} attempts`;
