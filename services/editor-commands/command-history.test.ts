@@ -62,18 +62,28 @@ test('a plain command between two moves keeps them apart', () => {
   expect(entries()).toEqual([1, 'hide', 2]);
 });
 
-test('a drag is one entry, however long the hand rests in it', () => {
+test('a drag is one entry, however long the hand rests in it and however soon the next one follows', () => {
   history.add(new Move('a', 1));
-  time += 600;
-  const release = history.hold();
-  for (const by of [2, 4, 8]) {
-    history.add(new Move('a', by));
-    time += 9000;
+  for (const moves of [
+    [2, 4],
+    [8, 16],
+  ]) {
+    const release = history.hold();
+    for (const by of moves) {
+      history.add(new Move('a', by));
+      time += 9000;
+    }
+    release();
   }
-  release();
-  time += 600;
-  history.add(new Move('a', 16));
-  expect(entries()).toEqual([1, 14, 16]);
+  history.add(new Move('a', 32));
+  expect(entries()).toEqual([1, 6, 24, 32]);
+});
+
+test('what follows an undo is no part of what came before it', () => {
+  for (const item of ['a', 'b']) history.add(new Move(item, 1));
+  history.takeLast();
+  history.add(new Move('a', 2));
+  expect(entries()).toEqual([1, 2]);
 });
 
 test('nothing combines with what was cleared away', () => {

@@ -9,7 +9,8 @@ export class CommandHistory {
   readonly done: Command[] = [];
 
   private combinesUntil = 0;
-  private isHeld = false;
+  /** What was added since `hold`; null when it has ended. */
+  private held: Set<Command> | null = null;
 
   constructor(private now: () => number = () => performance.now()) {}
 
@@ -20,7 +21,7 @@ export class CommandHistory {
   add(command: Command): boolean {
     if (command instanceof CombinableCommand) {
       const last = this.now() < this.combinesUntil ? this.done.at(-1) : undefined;
-      this.combinesUntil = this.isHeld ? Number.POSITIVE_INFINITY : this.now() + combineTime;
+      this.combinesUntil = this.held ? Number.POSITIVE_INFINITY : this.now() + combineTime;
       if (
         last instanceof CombinableCommand &&
         last.constructor === command.constructor &&
@@ -29,18 +30,36 @@ export class CommandHistory {
         last.combine(command);
         return false;
       }
+      this.held?.add(command);
     }
     this.done.push(command);
     return true;
   }
 
-  /** Until the answer is called, what is added now and later combines after any pause. */
+  /** Until the answer is called, commands combine after any pause, but with none from before or after. */
   hold(): () => void {
-    this.isHeld = true;
+    this.held = new Set();
+    this.combinesUntil = 0;
     return () => {
-      this.isHeld = false;
-      this.combinesUntil = Math.min(this.combinesUntil, this.now() + combineTime);
+      this.held = null;
+      this.combinesUntil = 0;
     };
+  }
+
+  /** To undo it. The next command is no part of the one before it. */
+  takeLast(): Command | undefined {
+    this.combinesUntil = 0;
+    return this.done.pop();
+  }
+
+  /** What has combined since `hold`, newest first. */
+  takeHeld(): Command[] {
+    const taken: Command[] = [];
+    for (let last = this.done.at(-1); last && this.held?.has(last); last = this.done.at(-1)) {
+      taken.push(last);
+      this.takeLast();
+    }
+    return taken;
   }
 
   clear() {

@@ -124,10 +124,18 @@ export class EditorCommandsService extends StatefulService<EditorCommandsState> 
     return this.history.hold();
   }
 
+  /** Undoes what has joined since `joinCommands`, and no redo brings it back. */
+  takeBackJoined() {
+    for (const command of this.history.takeHeld()) {
+      this.POP_UNDO_METADATA();
+      this.run(() => command.rollback(), 'undoing');
+    }
+  }
+
   @shortcut('Ctrl+Z')
   undo() {
     if (this.state.operationInProgress) return;
-    const command = this.history.done.pop();
+    const command = this.history.takeLast();
     if (!command) return;
     this.usageStatisticsService.recordFeatureUsage('Undo');
     this.POP_UNDO_METADATA();
