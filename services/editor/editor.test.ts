@@ -251,7 +251,7 @@ test('the mouse passes through what is hidden', () => {
   expect([positions(), selected()]).toEqual([[410, 510, 100], 'F Logo Screen']);
 });
 
-test('a handle resizes all that is selected, and crops one item with Alt', () => {
+test('a handle resizes all that is selected, and crops one item with Alt or Ctrl', () => {
   const [a, b] = [add('A', 0, 0), add('B', 400, 200)];
   commands.clear();
   studio.selection.select([a, b]);
@@ -275,19 +275,19 @@ test('a handle resizes all that is selected, and crops one item with Alt', () =>
   expect(b.getBoundingRect()).toMatchObject({ x: 600, y: 200, width: 600, height: 200 });
   commands.undo();
 
-  const cropLeft = () =>
+  for (const key of ['altKey', 'ctrlKey']) {
     drag(
       [
         [400, 300],
         [502, 300],
       ],
-      { altKey: true },
+      { [key]: true },
     );
-  cropLeft();
-  expect([a.transform.crop.left, b.transform.crop.left]).toEqual([0, 100]);
-  expect(b.transform.position).toEqual({ x: 500, y: 200 });
-  expect(commands.nextUndoDescription).toBe('Crop B');
-  commands.undo();
+    expect([a.transform.crop.left, b.transform.crop.left]).toEqual([0, 100]);
+    expect(b.transform.position).toEqual({ x: 500, y: 200 });
+    expect(commands.nextUndoDescription).toBe('Crop B');
+    commands.undo();
+  }
   // There is no saying which side a corner crops.
   drag(
     [

@@ -173,7 +173,8 @@ export class EditorService extends StatefulService<EditorState> {
   }
 
   private createHandleAction(region: ResizeRegion, event: EditorMouseEvent): MouseAction {
-    return event.altKey
+    // Many desktops take Alt and a drag for themselves, to move the window.
+    return event.altKey || event.ctrlKey
       ? new CropHandler(region.item, region)
       : new ResizeHandler(this.getUnlocked(), event.display, region);
   }
