@@ -5,6 +5,7 @@ import type { Scene, SceneItem } from 'services/scenes';
 import { findDifferences } from 'services/scenes/consistency.fixture';
 import { type Studio, startStudio } from 'services/scenes/studio.fixture';
 import type { CanvasDisplay } from 'services/video/canvas-display';
+import type { WindowsService } from 'services/windows';
 import type { Point } from 'util/item-geometry';
 import { afterEach, beforeAll, beforeEach, expect, test, vi } from 'vitest';
 import type { EditorMouseEvent, EditorService } from './index';
@@ -146,8 +147,7 @@ test('a drag takes the item along from where the button went down', () => {
   editor.handleMouseMove(at(150, 150));
   expect(editor.state.cursor).toBe('-webkit-grab');
   editor.handleMouseDown(at(150, 150, { buttons: 1 }));
-  // A move of before, that comes late; and a hand that isn't quite still.
-  editor.handleMouseMove(at(900, 900));
+  // The hand isn't quite still.
   editor.handleMouseMove(at(152, 152, { buttons: 1 }));
   expect([item.transform.position, selected()]).toEqual([{ x: 100, y: 100 }, '']);
 
@@ -404,10 +404,57 @@ test('other programs wait while the mouse moves items, also when it is released 
   expect([stop.mock.calls, start.mock.calls], 'their events go on').toEqual([[[false]], []]);
   editor.handleMouseEnter(at(500, 500, { buttons: 1 }));
   expect(start).not.toHaveBeenCalled();
-  editor.handleMouseEnter(at(500, 500));
-  expect(start).toHaveBeenCalledOnce();
   editor.handleMouseMove(at(500, 500));
+  expect(start).toHaveBeenCalledOnce();
+  editor.handleMouseMove(at(500, 500, { buttons: 1 }));
   expect(item.transform.position.x).toBe(200);
+
+  editor.handleMouseDown(at(250, 150, { buttons: 1 }));
+  editor.handleMouseMove(at(350, 150, { buttons: 1 }));
+  studio.getService<WindowsService>('WindowsService').mainBlurred.next();
+  expect(start).toHaveBeenCalledTimes(2);
+});
+
+test('each press of the mouse is undone by itself', () => {
+  const item = add('A', 100, 100);
+  commands.clear();
+  for (const x of [200, 300]) {
+    drag([
+      [x, 150],
+      [x + 100, 150],
+    ]);
+  }
+  commands.undo();
+  expect(item.transform.position.x).toBe(200);
+  editor.handleMouseDown(at(250, 150, { buttons: 1 }));
+  editor.handleMouseMove(at(350, 150, { buttons: 1 }));
+  commands.undo();
+  editor.handleMouseMove(at(450, 150, { buttons: 1 }));
+  editor.handleMouseUp(at(450, 150));
+  expect(item.transform.position.x).toBe(400);
+  commands.undo();
+  expect(item.transform.position.x).toBe(200);
+});
+
+test.each([
+  { name: 'a drag', start: [300, 200] as const },
+  { name: 'a resize', start: [500, 300] as const },
+  { name: 'a crop', start: [100, 200] as const, more: { altKey: true } },
+])('$name can be cancelled', ({ start: [x, y], more }) => {
+  const item = add('A', 100, 100);
+  item.select();
+  commands.clear();
+  commands.executeCommand('MoveItemsCommand', item.getSelection(), { x: 0 });
+  const before = item.transform;
+  editor.handleMouseDown(at(x, y, { buttons: 1, ...more }));
+  for (const by of [30, 60]) editor.handleMouseMove(at(x + by, y, { buttons: 1, ...more }));
+  expect(item.transform).not.toEqual(before);
+  editor.cancel();
+  // The button is still held.
+  editor.handleMouseMove(at(x + 90, y, { buttons: 1, ...more }));
+  editor.handleMouseUp(at(1500, 900));
+  expect([item.transform, selected()]).toEqual([before, 'A']);
+  expect([commands.state.undoMetadata.length, commands.nextRedo]).toEqual([1, undefined]);
 });
 
 test('a drag ends when another scene is shown, but not with another button', () => {
@@ -420,8 +467,11 @@ test('a drag ends when another scene is shown, but not with another button', () 
   editor.handleMouseMove(at(350, 150, { buttons: 1 }));
   expect(item.transform.position.x).toBe(300);
   other.makeActive();
+  scene = other;
+  add('B', 400, 100);
   editor.handleMouseMove(at(450, 150, { buttons: 1 }));
-  expect(item.transform.position.x).toBe(300);
+  editor.handleMouseUp(at(450, 150));
+  expect([item.transform.position.x, selected()]).toEqual([300, '']);
 });
 
 test('a tilted item keeps its proportions', () => {

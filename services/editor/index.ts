@@ -7,6 +7,7 @@ import type { ScenesService } from 'services/scenes';
 import type { Selection, SelectionService } from 'services/selection';
 import { getOS, OS } from 'services/utils/operating-system';
 import type { CanvasDisplay } from 'services/video/canvas-display';
+import type { WindowsService } from 'services/windows';
 import type { Area } from 'util/rect';
 import { CropHandler } from './crop-handler';
 import { DragHandler } from './drag-handler';
@@ -53,12 +54,13 @@ export class EditorService extends StatefulService<EditorState> {
   @Inject() private customizationService!: CustomizationService;
   @Inject() private editorCommandsService!: EditorCommandsService;
   @Inject() private tcpServerService!: TcpServerService;
+  @Inject() private windowsService!: WindowsService;
 
   /** Emits each time that a mouse button is released over a preview. */
   positionUpdateFinished = new Subject<void>();
 
   private targets = new PreviewTargets();
-  /** Where the left button took hold of something; null when it isn't held. */
+  /** Where the left button went down; null when it isn't held, or no longer does anything. */
   private press: EditorMouseEvent | null = null;
   /** Where it has pulled that to. */
   private lastMove: EditorMouseEvent | null = null;
@@ -67,6 +69,8 @@ export class EditorService extends StatefulService<EditorState> {
 
   override init() {
     this.scenesService.sceneSwitched.subscribe(() => this.letGo());
+    // The button may be released where nobody sees it.
+    this.windowsService.mainBlurred.subscribe(() => this.letGo());
   }
 
   get sceneItems() {
@@ -91,15 +95,15 @@ export class EditorService extends StatefulService<EditorState> {
       this.letGo(); // when the button was released where nobody saw it
       const region = this.targets.findResizeRegion(event);
       if (region) this.begin(this.createHandleAction(region, event));
-      const isOverItem = this.targets.findItems(event).length > 0;
-      this.press = region ? this.targets.centerOn(region, event) : isOverItem ? event : null;
+      this.press = region ? this.targets.centerOn(region, event) : event;
     }
     this.updateCursor(event);
   }
 
   /** True when items can't go where the pointer is. */
   handleMouseMove(event: EditorMouseEvent): boolean {
-    // Moves are late at times: this one can be from before the button went down.
+    // The button was released where nobody saw it.
+    if (!(event.buttons & 1)) this.letGo();
     const isRefused = event.buttons === 1 && this.pull(event);
     this.updateCursor(event);
     return isRefused;
@@ -111,7 +115,7 @@ export class EditorService extends StatefulService<EditorState> {
     if (event.buttons & 1) return undefined;
     // The last moves may not have come yet, and won't count any more.
     if (!this.lastMove || distance(this.lastMove, event) > 0) this.pull(event);
-    const isClick = !this.action;
+    const isClick = !this.action && (this.press !== null || event.button !== 0);
     if (isClick) this.click(event);
     this.letGo();
     this.positionUpdateFinished.next();
@@ -133,7 +137,13 @@ export class EditorService extends StatefulService<EditorState> {
     else folder?.select();
   }
 
-  /** Ends what the mouse does with items, also when their preview goes away before its button is released. */
+  /** Puts the items back as they were when the button went down. */
+  cancel() {
+    if (this.action) this.editorCommandsService.takeBackJoined();
+    this.letGo();
+  }
+
+  /** Ends what the mouse does with items, also before its button is released; that is then no click. */
   letGo() {
     this.press = null;
     this.lastMove = null;
@@ -212,9 +222,10 @@ export class EditorService extends StatefulService<EditorState> {
 
   private pull(event: EditorMouseEvent): boolean {
     const { press } = this;
-    if (!press || (!this.lastMove && distance(press, event) <= clickTolerance)) return false;
+    const isFirst = !this.lastMove;
+    if (!press || (isFirst && distance(press, event) <= clickTolerance)) return false;
     this.lastMove = event;
-    if (!this.action) {
+    if (isFirst && !this.action) {
       const drag = this.createDrag(press);
       if (drag) this.begin(drag);
     }

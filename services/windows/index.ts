@@ -88,6 +88,8 @@ export class WindowsService extends StatefulService<WindowsState> {
   displaysChanged = new Subject<readonly ScreenDisplay[]>();
   /** The user comes to the main window, from another one or from another program. */
   mainFocused = new Subject<void>();
+  /** It gets no more keys, as when it is minimized or on another desktop. */
+  mainBlurred = new Subject<void>();
 
   private customization = CustomizationState.inject();
   private desktop!: Desktop;
@@ -97,7 +99,9 @@ export class WindowsService extends StatefulService<WindowsState> {
       onChanged: before => {
         for (const windowId of Object.keys(this.state)) this.updateScaleFactor(windowId);
         const hadFocus = before.windows.find(({ windowId }) => windowId === 'main')?.focused;
-        if (!hadFocus && this.isFocused('main')) this.mainFocused.next();
+        const hasFocus = this.isFocused('main');
+        if (!hadFocus && hasFocus) this.mainFocused.next();
+        if (hadFocus && !hasFocus) this.mainBlurred.next();
         if (isDeepEqual(before.displays, this.desktop.displays)) return;
         this.displaysChanged.next(this.desktop.displays);
         if (before.displays.length < 2 && this.desktop.displays.length > 1) {

@@ -1,6 +1,7 @@
 import { type PrivateDisplay, startDisplay } from 'test/helpers/display';
 import { showExampleScene } from 'test/helpers/example-scene';
 import { type Color, Preview } from 'test/helpers/preview';
+import { screenOf } from 'test/helpers/screen';
 import { RunningStudio, waitFor } from 'test/helpers/studio';
 import { afterAll, beforeAll, expect, test } from 'vitest';
 
@@ -35,6 +36,9 @@ const readCard = () =>
     const { selectedIds } = sm.getResource('SelectionService').state;
     return { ...position, scale: scale.x, isSelected: selectedIds.join() === id };
   })()`);
+
+const isDragging = () =>
+  evaluate<boolean>(`sm.getResource('EditorService').state.changingPositionInProgress`);
 
 const cardIs = (expected: Partial<Awaited<ReturnType<typeof readCard>>>) =>
   expect.poll(readCard, { timeout: 10_000 }).toMatchObject(expected);
@@ -99,6 +103,29 @@ test('the arrow keys nudge; undo and redo go back and forth', async () => {
   await preview.shows(1000, 930, blue);
 });
 
+test('Escape puts back what is dragged, and a minimized window lets go of it', async () => {
+  const { mouse, keyboard } = preview.page;
+  const { xdotool } = screenOf(display);
+  const before = await readCard();
+  const startDrag = async () => {
+    const { x, y } = preview.toPage(500, before.y + 100);
+    await mouse.move(x, y);
+    await mouse.down();
+    await mouse.move(x + 50, y - 50, { steps: 5 });
+    await expect.poll(isDragging).toBe(true);
+  };
+  await startDrag();
+  await keyboard.press('Escape');
+  await cardIs(before);
+  await mouse.up();
+  await startDrag();
+  const window = await xdotool('getactivewindow');
+  await xdotool('windowminimize', window);
+  await expect.poll(isDragging).toBe(false);
+  await mouse.up();
+  await xdotool('windowactivate', '--sync', window);
+});
+
 test('a drag goes on outside of the preview, and ends there', async () => {
   const { mouse } = preview.page;
   const { y } = await readCard();
@@ -109,9 +136,7 @@ test('a drag goes on outside of the preview, and ends there', async () => {
   await mouse.up();
   await mouse.move(start.x, start.y, { steps: 5 });
   await expect.poll(async () => preview.toPage(0, (await readCard()).y + 100).y).toBeCloseTo(5, -1);
-  expect(await evaluate(`sm.getResource('EditorService').state.changingPositionInProgress`)).toBe(
-    false,
-  );
+  expect(await isDragging()).toBe(false);
 });
 
 test('a new scene is named in the dialog window', async () => {

@@ -8,7 +8,7 @@ test('folds the moves that come faster than answers into the newest', async () =
     answers.shift()?.();
     await new Promise(resolve => setTimeout(resolve));
   };
-  const forward = forwardMoves(
+  const { forward, forget } = forwardMoves(
     (move: number) => {
       sent.push(move);
       return new Promise<void>((resolve, reject) => {
@@ -26,5 +26,9 @@ test('folds the moves that come faster than answers into the newest', async () =
   await answer(); // a failed move must not end the drag
   expect(error).toHaveBeenCalledOnce();
   error.mockRestore();
+  expect(sent).toEqual([1, 3, 4]);
+  forward(5);
+  forget();
+  await answer();
   expect(sent).toEqual([1, 3, 4]);
 });

@@ -1,11 +1,12 @@
 /**
  * Sends one move at a time: a move that comes while another awaits its answer takes the place of the
- * one that waits, so the receiver is never further behind than one.
+ * one that waits, so the receiver is never further behind than one. What is sent past it, as the press of
+ * a button, makes it forget the one that waits: that would come too late.
  */
 export function forwardMoves<Move, Answer>(
   send: (move: Move) => Promise<Answer>,
   onAnswer: (answer: Answer) => void,
-): (move: Move) => void {
+): { forward(move: Move): void; forget(): void } {
   let inFlight = false;
   let pending: Move | null = null;
 
@@ -25,5 +26,10 @@ export function forwardMoves<Move, Answer>(
     pending = null;
     if (next) void forward(next);
   }
-  return forward;
+  return {
+    forward,
+    forget() {
+      pending = null;
+    },
+  };
 }

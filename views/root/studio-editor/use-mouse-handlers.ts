@@ -22,7 +22,7 @@ const toEditorEvent = (event: MouseEvent, display: CanvasDisplay): EditorMouseEv
 /** Hands the mouse to the editor service. Both canvases share the one move under way. */
 export function useMouseHandlers() {
   const { message } = App.useApp();
-  const [forwardMove] = useState(() => {
+  const [moves] = useState(() => {
     let messageShown = false;
     const onAnswer = (refused: boolean | undefined) => {
       if (!refused || messageShown) return;
@@ -44,8 +44,17 @@ export function useMouseHandlers() {
     );
   });
 
-  // Without a preview nobody hears of the button's release.
-  useEffect(() => () => Services.EditorService.actions.letGo(), []);
+  useEffect(() => {
+    const onKeyDown = ({ key }: KeyboardEvent) => {
+      if (key === 'Escape') Services.EditorService.actions.cancel();
+    };
+    window.addEventListener('keydown', onKeyDown);
+    return () => {
+      window.removeEventListener('keydown', onKeyDown);
+      // Without a preview nobody hears of the button's release.
+      Services.EditorService.actions.letGo();
+    };
+  }, []);
 
   return (display: CanvasDisplay) => {
     const { EditorService } = Services;
@@ -54,15 +63,19 @@ export function useMouseHandlers() {
       // A drag goes on outside of the preview.
       onPointerDown: ({ currentTarget, pointerId }: PointerEvent) =>
         currentTarget.setPointerCapture(pointerId),
-      onMouseDown: (event: MouseEvent) => EditorService.actions.handleMouseDown(toEvent(event)),
+      onMouseDown: (event: MouseEvent) => {
+        moves.forget();
+        EditorService.actions.handleMouseDown(toEvent(event));
+      },
       onMouseUp: async (event: MouseEvent) => {
+        moves.forget();
         const menu = await EditorService.actions.return.handleMouseUp(toEvent(event));
         if (menu) new EditMenu(menu).popup({ x: event.pageX, y: event.pageY });
       },
       onMouseEnter: (event: MouseEvent) => EditorService.actions.handleMouseEnter(toEvent(event)),
       onDoubleClick: (event: MouseEvent) =>
         EditorService.actions.handleMouseDblClick(toEvent(event)),
-      onMouseMove: (event: MouseEvent) => forwardMove(toEvent(event)),
+      onMouseMove: (event: MouseEvent) => moves.forward(toEvent(event)),
       onContextMenu: (event: MouseEvent) => event.stopPropagation(),
     };
   };
