@@ -8,6 +8,8 @@ export class WindowChoice {
   private chosen: number | null = null;
   /** The user let it go: it would be taken again at once. */
   private dismissed: number | null = null;
+  /** Open when the chosen one closed. One of them may have its title, and isn't meant. */
+  private readonly others = new Set<number>();
   private isClosed = false;
   private readonly stopListening: () => void;
 
@@ -20,7 +22,9 @@ export class WindowChoice {
       onChange: () => void this.look(),
       onClosed: number => {
         if (number === this.dismissed) this.dismissed = null;
+        this.others.delete(number);
         if (number !== this.chosen) return;
+        for (const window of windows.all) this.others.add(window.number);
         this.choose(null);
         void this.look();
       },
@@ -46,7 +50,10 @@ export class WindowChoice {
   private async look() {
     const { windows, wanted } = this;
     if (this.chosen !== null) return;
-    if (wanted !== 'game') return this.choose(findWindow(windows.all, wanted)?.number ?? null);
+    if (wanted !== 'game') {
+      const later = windows.all.filter(({ number }) => !this.others.has(number));
+      return this.choose(findWindow(later, wanted)?.number ?? null);
+    }
     const entries = await desktopEntries();
     const { active } = windows;
     if (this.isClosed || this.chosen !== null || !active) return;

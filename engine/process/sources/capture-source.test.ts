@@ -159,9 +159,9 @@ test('a window is kept until it closes, found again by class and title, and neve
   studio.program(handle);
   await staysAt(red);
 
-  twin.close();
   window.close();
-  await shows(placeholder);
+  await staysAt(placeholder);
+  twin.close();
   seen.clear();
   const other = { ...look, windowClass: 'Bank', colour: blue };
   for (let tries = 0; (await open(other)).number !== window.number; tries++) {
