@@ -10,12 +10,12 @@ const capturePage = Buffer.from('<title>Sound</title>').toString('base64');
 
 /**
  * Runs in the helper page. It hands on each recorded page's samples with the time of day at which they
- * were played; long silence isn't sent.
+ * were played, which the browser counts from the start of the recording's frame; long silence isn't sent.
  */
 const script = `
   const piecesAtOnce = 2;
   const silentPiecesSent = 20;
-  const handOn = async (id, reader) => {
+  const handOn = async (id, reader, { performance }) => {
     let bytes = '';
     let head;
     let samples = new Float32Array(0);
@@ -69,7 +69,7 @@ const script = `
     const [track] = stream.getAudioTracks();
     if (!track) throw new Error('The page has no sound track');
     const { readable } = new MediaStreamTrackProcessor({ track, maxBufferSize: 100 });
-    handOn(id, readable.getReader());
+    handOn(id, readable.getReader(), frame.contentWindow);
   };
   globalThis.stopRecording = id => {
     frames.get(id)?.remove();

@@ -1,5 +1,5 @@
 /** Measured with a film: the browser has a sound this long before it tells of the picture that belongs to it. */
-const inBrowserMs = 75;
+const inBrowserMs = 20;
 /** Until a page has shown enough pictures to tell. */
 const usualMs = 35;
 const longestMs = 500;

@@ -26,15 +26,16 @@ const hum = (level: number) => `
   hum.start();`;
 
 function open(script: string, size = { width: 800, height: 600 }) {
-  const seen = { pictures: 0, level: 0, ends: 0 };
+  const seen = { pictures: 0, level: 0, soundAge: 0, ends: 0 };
   const address = `data:text/html,${encodeURIComponent(`Still<script>${script}</script>`)}`;
   const page = new WebPage(
     browser,
     { address, ...size, css: '', recordsSound: true },
     {
       onPicture: async () => void seen.pictures++,
-      onSamples: samples => {
+      onSamples: (samples, time) => {
         seen.level = samples.at(-1) ?? 0;
+        seen.soundAge = performance.now() - time;
       },
       onSilence: () => {},
       onEnd: () => seen.ends++,
@@ -45,8 +46,12 @@ function open(script: string, size = { width: 800, height: 600 }) {
 }
 
 const patiently = (check: () => void) => vi.waitFor(check, 40_000);
+/** Sound that is too old would be left out of the mix. */
 const isHeard = ({ seen }: ReturnType<typeof open>, level: number) =>
-  patiently(() => expect(seen.level).toBeCloseTo(level, 1));
+  patiently(() => {
+    expect(seen.level).toBeCloseTo(level, 1);
+    expect(Math.abs(seen.soundAge)).toBeLessThan(500);
+  });
 
 test('pages that open side by side each get pictures of their size, and their own sound', async () => {
   const levels = [0.15, 0.3, 0.45, 0.6, 0.75];
