@@ -219,11 +219,8 @@ export class SourcesService extends StatefulService<SourcesState> {
 
   /** The types that the user can add, with what a new source of each is called. */
   getAvailableSourcesTypesList(): { description: string; value: string }[] {
-    const available = obs.InputFactory.types();
-    const offered = Object.entries(offeredTypes)
-      .filter(([value]) => available.includes(value))
-      .map(([value, description]) => ({ description, value }));
-    return [...offered, { description: 'Scene', value: 'scene' }];
+    const available = [...obs.InputFactory.types(), 'scene'];
+    return offeredTypes.filter(({ value }) => available.includes(value));
   }
 
   getAvailableSourcesTypes(): string[] {

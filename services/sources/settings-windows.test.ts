@@ -83,11 +83,11 @@ test('an app that runs can have its source edited on its own page', () => {
   expect(openClock()[0]).toBe('SourcePropertiesDeprecated');
 });
 
-test('every type that can be added or loaded has a name to open its window with', async () => {
+test('every type of the engine can be added and loaded, and has a name to open its window with', async () => {
   const { windowsSources, macSources, SourceDisplayData } = await import('./index');
   const offered = studio.sources.getAvailableSourcesTypes();
-  expect(offered).not.toContain('ndi_source');
-  expect(windowsSources).toEqual(expect.arrayContaining(offered));
+  expect(offered.toSorted()).toEqual([...studio.obs.InputFactory.types(), 'scene'].toSorted());
+  expect(offered.filter(type => !windowsSources.includes(type))).toEqual([]);
   expect(
     [...windowsSources, ...macSources].filter(type => !SourceDisplayData()[type]?.name),
   ).toEqual([]);

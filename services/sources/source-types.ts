@@ -1,82 +1,54 @@
-/** The types that can be added where the engine has them, with what a new source of each is called. */
-export const offeredTypes: Record<string, string> = {
-  image_source: 'Image',
-  color_source: 'Color Block',
-  browser_source: 'Browser Source',
-  ffmpeg_source: 'Media File',
-  slideshow: 'Image Slide Show',
-  text_gdiplus: 'Text (GDI+)',
-  text_ft2_source: 'Text (FreeType 2)',
-  monitor_capture: 'Display Capture',
-  window_capture: 'Window Capture',
-  game_capture: 'Game Capture',
-  dshow_input: 'Video Capture Device',
-  wasapi_input_capture: 'Audio Input Capture',
-  wasapi_output_capture: 'Audio Output Capture',
-  'decklink-input': 'Blackmagic Device',
-  ndi_source: 'NDI Source',
-  openvr_capture: 'OpenVR Capture',
-  screen_capture: 'Screen Capture',
-  mac_screen_capture: 'macOS Screen Capture',
-  liv_capture: 'LIV Client Capture',
-  ovrstream_dc_source: 'OvrStream',
-  vlc_source: 'VLC Source',
-  coreaudio_input_capture: 'Audio Input Capture',
-  coreaudio_output_capture: 'Audio Output Capture',
-  av_capture_input: 'Video Capture Device',
-  display_capture: 'Display Capture',
-  soundtrack_source: 'Soundtrack source',
-  mediasoupconnector: 'Pairview',
-  wasapi_process_output_capture: 'Application Audio Capture (BETA)',
-  spout_capture: 'Spout2 capture',
+interface SourceType {
+  /** What a new source of it is called. Without a name it can't be added. */
+  name?: string;
+  /** The only system on which a scene collection may hold it. Linux counts as Windows. */
+  system?: 'Windows' | 'macOS';
+}
+
+/** In the order in which they are offered, where the engine has them. */
+const sourceTypes: Record<string, SourceType> = {
+  image_source: { name: 'Image' },
+  color_source: { name: 'Color Block' },
+  browser_source: { name: 'Browser Source' },
+  ffmpeg_source: { name: 'Media File' },
+  slideshow: { name: 'Image Slide Show' },
+  text_gdiplus: { name: 'Text (GDI+)', system: 'Windows' },
+  text_ft2_source: { name: 'Text (FreeType 2)', system: 'macOS' },
+  monitor_capture: { name: 'Display Capture', system: 'Windows' },
+  window_capture: { name: 'Window Capture' },
+  game_capture: { name: 'Game Capture', system: 'Windows' },
+  dshow_input: { name: 'Video Capture Device', system: 'Windows' },
+  wasapi_input_capture: { name: 'Audio Input Capture', system: 'Windows' },
+  wasapi_output_capture: { name: 'Audio Output Capture', system: 'Windows' },
+  'decklink-input': { name: 'Blackmagic Device' },
+  ndi_source: { name: 'NDI Source' },
+  openvr_capture: { name: 'OpenVR Capture', system: 'Windows' },
+  screen_capture: { name: 'Screen Capture', system: 'Windows' },
+  mac_screen_capture: { name: 'macOS Screen Capture', system: 'macOS' },
+  liv_capture: { name: 'LIV Client Capture', system: 'Windows' },
+  ovrstream_dc_source: { name: 'OvrStream', system: 'Windows' },
+  vlc_source: { name: 'VLC Source' },
+  coreaudio_input_capture: { name: 'Audio Input Capture', system: 'macOS' },
+  coreaudio_output_capture: { name: 'Audio Output Capture', system: 'macOS' },
+  av_capture_input: { name: 'Video Capture Device', system: 'macOS' },
+  display_capture: { name: 'Display Capture', system: 'macOS' },
+  soundtrack_source: { name: 'Soundtrack source', system: 'Windows' },
+  mediasoupconnector: { name: 'Pairview' },
+  wasapi_process_output_capture: { name: 'Application Audio Capture (BETA)', system: 'Windows' },
+  spout_capture: { name: 'Spout2 capture', system: 'Windows' },
+  scene: { name: 'Scene' },
+  audio_line: { system: 'macOS' },
+  'syphon-input': { system: 'macOS' },
 };
 
-/** The types that a scene collection may hold on Windows and Linux. */
-export const windowsSources: readonly string[] = [
-  'image_source',
-  'color_source',
-  'browser_source',
-  'slideshow',
-  'ffmpeg_source',
-  'text_gdiplus',
-  'monitor_capture',
-  'window_capture',
-  'game_capture',
-  'dshow_input',
-  'wasapi_input_capture',
-  'wasapi_output_capture',
-  'decklink-input',
-  'scene',
-  'ndi_source',
-  'openvr_capture',
-  'screen_capture',
-  'liv_capture',
-  'ovrstream_dc_source',
-  'vlc_source',
-  'soundtrack_source',
-  'mediasoupconnector',
-  'wasapi_process_output_capture',
-  'spout_capture',
-];
+const rows = Object.entries(sourceTypes);
 
-export const macSources: readonly string[] = [
-  'image_source',
-  'color_source',
-  'browser_source',
-  'slideshow',
-  'ffmpeg_source',
-  'text_ft2_source',
-  'scene',
-  'coreaudio_input_capture',
-  'coreaudio_output_capture',
-  'av_capture_input',
-  'display_capture',
-  'audio_line',
-  'ndi_source',
-  'mac_screen_capture',
-  'vlc_source',
-  'window_capture',
-  'syphon-input',
-  'decklink-input',
-  'mediasoupconnector',
-];
+export const offeredTypes = rows.flatMap(([value, { name }]) =>
+  name ? [{ description: name, value }] : [],
+);
+
+const listFor = (system: SourceType['system']): readonly string[] =>
+  rows.filter(([, row]) => (row.system ?? system) === system).map(([type]) => type);
+
+export const windowsSources = listFor('Windows');
+export const macSources = listFor('macOS');

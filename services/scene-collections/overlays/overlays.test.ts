@@ -134,6 +134,23 @@ test('scenes travel with their files, and fit a smaller canvas', async () => {
   expect(studio.read(`${studio.activeId()}.json`)).toContain('My Overlay');
 });
 
+test('an overlay holds every type of source but these', async () => {
+  const types = studio.obs.InputFactory.types();
+  for (const type of types) activeScene().createAndAddSource(type, type);
+  const path = join(folder, 'all.overlay');
+  await overlays.saveOverlay(path);
+  await studio.collections.loadOverlay(path, 'Mine');
+  expect(types.filter(type => !item(type)).toSorted()).toEqual([
+    'browser_source',
+    'color_source',
+    'mediasoupconnector',
+    'screen_capture',
+    'slideshow',
+    'wasapi_input_capture',
+    'wasapi_output_capture',
+  ]);
+});
+
 test('a failed export names the file, and leaves the earlier archive and nothing else', async () => {
   activeScene().createAndAddSource('Here', 'image_source', { file: write('here.png') });
   activeScene().createAndAddSource('Gone', 'image_source', { file: join(folder, 'gone.png') });
