@@ -17,6 +17,10 @@ const motif = {
   maximize: 16,
   close: 32,
 };
+const maximizedStates: AtomName[] = [
+  '_NET_WM_STATE_MAXIMIZED_HORZ',
+  '_NET_WM_STATE_MAXIMIZED_VERT',
+];
 /** How the focus moves. */
 const betweenUnrelatedWindows = 3;
 const withdrawn = 0;
@@ -92,7 +96,7 @@ export class DesktopWindow extends NativeWindow {
   }
 
   setMaximized(on: boolean) {
-    this.setStates(on, '_NET_WM_STATE_MAXIMIZED_HORZ', '_NET_WM_STATE_MAXIMIZED_VERT');
+    this.setStates(on, ...maximizedStates);
     if (!this.hasAppeared) this.change({ maximized: on });
   }
 
@@ -222,7 +226,8 @@ export class DesktopWindow extends NativeWindow {
     // Not taken over by the window manager yet, or hidden meanwhile.
     if (managed === withdrawn || turn !== this.turn) return;
     const minimized = managed === iconic;
-    const maximized = states.includes(this.server.atom('_NET_WM_STATE_MAXIMIZED_VERT'));
+    // A window that fills half of the screen has only one of them.
+    const maximized = maximizedStates.every(name => states.includes(this.server.atom(name)));
     const fullScreen = states.includes(this.server.atom('_NET_WM_STATE_FULLSCREEN'));
     this.change({
       minimized,
@@ -258,7 +263,7 @@ export class DesktopWindow extends NativeWindow {
     if (this.above) states.push('_NET_WM_STATE_ABOVE');
     if (this.look.skipTaskbar) states.push('_NET_WM_STATE_SKIP_TASKBAR');
     if (fullScreen) states.push('_NET_WM_STATE_FULLSCREEN');
-    if (maximized) states.push('_NET_WM_STATE_MAXIMIZED_HORZ', '_NET_WM_STATE_MAXIMIZED_VERT');
+    if (maximized) states.push(...maximizedStates);
     this.server.writeNumbers(
       this.id,
       '_NET_WM_STATE',

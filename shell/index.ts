@@ -1,10 +1,12 @@
 import { join } from 'node:path';
 import { BrowserPipe } from 'util/browser-pipe';
+import { displayOf } from './client/desktop';
 import { Desktop } from './desktop';
 import { EmbeddedPage } from './embedded/page';
 import { Partitions } from './embedded/partitions';
 import { makeQuiet } from './embedded/profiles';
 import type { EmitEvent } from './embedded/types';
+import { fitPlace, isOnDisplay } from './fit-place';
 import { Frames } from './frames';
 import { reloadUntilReached } from './page-recovery';
 import { PageServer } from './page-server';
@@ -12,12 +14,12 @@ import { plainDisplay } from './plain-display';
 import { logRequests } from './request-log';
 import { SystemPrograms } from './system-programs';
 import type { Bounds, Shell, ShellOptions } from './types';
-import { BrowserWindow } from './window';
+import { BrowserWindow, type Places } from './window';
 
 export type * from './types';
 
 /** About the height of a title bar. */
-const cascadeStep = 32;
+const titleBarHeight = 32;
 
 export async function createShell(options: ShellOptions): Promise<Shell> {
   const windows: BrowserWindow[] = [];
@@ -86,6 +88,12 @@ export async function createShell(options: ShellOptions): Promise<Shell> {
     return programs.showMessage(kind === 'alert' ? 'info' : 'question', text, frame.native.id);
   };
   const displays = () => desktop?.displays ?? [plainDisplay];
+  /** Windows open where the first one is now: that is the main one. */
+  const home = () => displayOf(windows[0].state.bounds, displays())!;
+  const places: Places = {
+    fit: wanted => fitPlace(wanted, displays(), home()),
+    isShown: bounds => isOnDisplay(bounds, displays()),
+  };
 
   return {
     hasDisplay: desktop !== null,
@@ -100,17 +108,25 @@ export async function createShell(options: ShellOptions): Promise<Shell> {
       const frame = await frames.open(
         () => (windows.find(({ channel }) => !channel.isBlocked) ?? windows[0]).frame.page,
       );
-      const window = new BrowserWindow(++lastId, address, frame, windowOptions, options, ask);
+      const window = new BrowserWindow(
+        ++lastId,
+        address,
+        frame,
+        windowOptions,
+        options,
+        places,
+        ask,
+      );
       windows.push(window);
       window.channel.onCutOff = () => void reloadUntilReached(window, setCookies);
       window.onClosed(() => {
         windows.splice(windows.indexOf(window), 1);
         frames.close(frame);
       });
-      const area = displays()[0].workArea;
-      const place = placeOf(windowOptions, area);
+      const place = places.fit(windowOptions);
       const shown = windows.filter(({ state }) => state.visible).map(({ state }) => state.bounds);
-      await window.open(windowOptions.x === undefined ? besideOthers(place, shown, area) : place);
+      const isFree = windowOptions.x === undefined;
+      await window.open(isFree ? besideOthers(place, shown, home().workArea) : place);
       return window;
     },
 
@@ -124,9 +140,15 @@ export async function createShell(options: ShellOptions): Promise<Shell> {
         if (name === 'window-requested') frames.holdBackNextWindow();
         emit(name, ...args);
       };
-      return EmbeddedPage.open(frame, pageOptions, tell, size =>
-        placeOf(size, displays()[0].workArea),
-      );
+      return EmbeddedPage.open(frame, pageOptions, tell, size => {
+        // The window manager adds a title bar.
+        const place = places.fit({ ...size, height: size.height + titleBarHeight });
+        return {
+          ...place,
+          y: place.y + titleBarHeight,
+          height: place.height - titleBarHeight,
+        };
+      });
     },
     orderPartition: (name, order) => partitions.order(name, order),
     gameOverlay: desktop?.gameOverlay,
@@ -193,18 +215,9 @@ async function connectDesktop({ log }: ShellOptions): Promise<Desktop | null> {
   }
 }
 
-function placeOf({ x, y, width = 800, height = 600 }: Partial<Bounds>, area: Bounds): Bounds {
-  return {
-    x: x ?? area.x + Math.max(0, Math.round((area.width - width) / 2)),
-    y: y ?? area.y + Math.max(0, Math.round((area.height - height) / 2)),
-    width,
-    height,
-  };
-}
-
 /** Down to the right, as far as there is room, so that no window lies right over another. */
 function besideOthers(place: Bounds, others: readonly Bounds[], area: Bounds): Bounds {
-  const next = { ...place, x: place.x + cascadeStep, y: place.y + cascadeStep };
+  const next = { ...place, x: place.x + titleBarHeight, y: place.y + titleBarHeight };
   const hasRoom =
     next.x + next.width <= area.x + area.width && next.y + next.height <= area.y + area.height;
   if (!hasRoom || !others.some(({ x, y }) => x === place.x && y === place.y)) return place;

@@ -77,7 +77,10 @@ export interface ShellWindow {
   restore(): void;
   setFullScreen(on: boolean): void;
   setAlwaysOnTop(on: boolean): void;
+  /** Never over an edge of the screen. */
   setBounds(bounds: Partial<Bounds>): void;
+  /** For a place that the user has chosen, as long as a display shows any of it. */
+  placeByHand(bounds: Partial<Bounds>): void;
   setMinimumSize(width: number, height: number): void;
   reload(): void;
   openDevTools(): void;

@@ -16,10 +16,17 @@ const askBeforeClosing = `(() => {
   addEventListener('beforeunload', event => { if (!reloads) event.preventDefault(); });
 })()`;
 
+export interface Places {
+  /** For a place that the program has chosen. */
+  fit(wanted: Partial<Bounds>): Bounds;
+  isShown(bounds: Bounds): boolean;
+}
+
 export class BrowserWindow implements ShellWindow {
   readonly channel: PageChannel;
   readonly host = new Host((...message) => this.send(...message));
 
+  private minimum = { width: 0, height: 0 };
   private mayClose: () => boolean = () => true;
   /** Set while the main process itself takes the page away. */
   private leaves = true;
@@ -36,6 +43,7 @@ export class BrowserWindow implements ShellWindow {
     readonly frame: Frame,
     readonly options: WindowOptions,
     { handle, log, logsRequests }: ShellOptions,
+    private readonly places: Places,
     /** For the page's own `alert` and `confirm`. */
     ask: (kind: string, text: string, window: BrowserWindow) => Promise<boolean>,
   ) {
@@ -83,12 +91,19 @@ export class BrowserWindow implements ShellWindow {
   /** Gives the frame its look and place, and leads its page to the address. */
   async open(place: Bounds) {
     const { page, native } = this.frame;
-    const { minWidth, minHeight, backgroundColor, alwaysOnTop, show, ...look } = this.options;
+    const {
+      minWidth = 0,
+      minHeight = 0,
+      backgroundColor,
+      alwaysOnTop,
+      show,
+      ...look
+    } = this.options;
     const { frame = true, resizable = true, maximizable = true, skipTaskbar = false } = look;
     native.setLook({ frame, resizable, maximizable, skipTaskbar });
     native.setAlwaysOnTop(alwaysOnTop ?? false);
-    native.setMinimumSize(minWidth ?? 0, minHeight ?? 0);
-    native.setBounds(place);
+    this.minimum = { width: minWidth, height: minHeight };
+    this.setBounds(place);
     setBackground(page, backgroundColor);
     if (show) native.show();
     await this.frame.load(this.address);
@@ -136,11 +151,31 @@ export class BrowserWindow implements ShellWindow {
   }
 
   setBounds(bounds: Partial<Bounds>) {
-    this.native?.setBounds(bounds);
+    const { minimum, places, native } = this;
+    const wanted = { ...this.state.bounds, ...bounds };
+    const place = places.fit({
+      ...wanted,
+      width: Math.max(wanted.width, minimum.width),
+      height: Math.max(wanted.height, minimum.height),
+    });
+    // No screen is too small for a window.
+    native?.setMinimumSize(
+      Math.min(minimum.width, place.width),
+      Math.min(minimum.height, place.height),
+    );
+    native?.setBounds(place);
+  }
+
+  placeByHand(bounds: Partial<Bounds>) {
+    if (this.places.isShown({ ...this.state.bounds, ...bounds })) this.native?.setBounds(bounds);
+    else this.setBounds(bounds);
   }
 
   setMinimumSize(width: number, height: number) {
-    this.native?.setMinimumSize(width, height);
+    this.minimum = { width, height };
+    const { bounds } = this.state;
+    if (bounds.width < width || bounds.height < height) this.setBounds({});
+    else this.native?.setMinimumSize(width, height);
   }
 
   reload() {

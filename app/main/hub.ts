@@ -7,7 +7,7 @@ import type { ErrorReport, ReportContext } from 'shell/client/error-reports';
 import type { OverlayHandle, OverlayOrders } from 'shell/client/game-overlay';
 import type { GuestCallback, GuestInfo, GuestResponse } from 'shell/client/guest-messages';
 import type { TouchBarItem, TouchBarLook } from 'shell/client/touch-bar';
-import { isSeen, type WindowOrder } from 'shell/client/window';
+import type { WindowOrder } from 'shell/client/window';
 import { DisplaySleepBlocker } from 'shell/display-sleep';
 import type { EmbeddedPageOptions, EmbeddedPageOrders, PartitionOrder } from 'shell/embedded/types';
 import { KeyHook } from 'shell/key-hook';
@@ -173,8 +173,8 @@ export class Hub {
         for (const window of [windows.child, windows.main]) window?.openDevTools();
       },
       'window-order': (from, order: WindowOrder) => windows.orderOwn(from, order),
-      'window-is-seen': from => isSeen(from.state),
-      'window-place': (from, bounds: Partial<Area>) => from.setBounds(bounds),
+      'window-state': from => from.state,
+      'window-place': (from, bounds: Partial<Area>) => from.placeByHand(bounds),
       'choose-files': (from, dialog: FileDialog) =>
         chooseFiles(dialog, from.state.visible ? from : windows.main),
       'find-file': (from, key: string) => from.findFile(key),

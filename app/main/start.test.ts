@@ -5,7 +5,6 @@ import { humanFileSize } from 'util/file-size';
 import { afterEach, expect, test, vi } from 'vitest';
 import { releaseChannelOf } from './build-info';
 import { Log } from './log';
-import { placeOf } from './window-state';
 
 afterEach(() => vi.restoreAllMocks());
 
@@ -46,22 +45,3 @@ test('names sizes and release channels', () => {
     'beta',
   ]);
 });
-
-test.each([
-  { name: 'comes back where it was', saved: { x: 100, y: 50 }, expected: { x: 100, y: 50 } },
-  { name: 'is centred when its display is gone', saved: { x: 5000, y: 50 }, expected: {} },
-  {
-    name: 'starts on the display that it filled',
-    saved: { x: 100, y: 50, isMaximized: true, displayBounds: bounds(1920) },
-    expected: { x: 1920, y: 0 },
-  },
-])('the main window $name', ({ saved, expected }) => {
-  const displays = [bounds(0), bounds(1920)].map(display => ({ bounds: display }) as never);
-  const size = { width: 800, height: 600 };
-  const place = placeOf({ ...size, isMaximized: false, ...saved }, displays);
-  expect(place).toEqual({ ...size, ...expected });
-});
-
-function bounds(x: number) {
-  return { x, y: 0, width: 1920, height: 1080 };
-}

@@ -155,7 +155,7 @@ export class Studio {
   private async openMainWindow(shell: Shell) {
     const { saved } = this.windowState;
     const window = await this.windows.open('main', {
-      ...placeOf(saved, shell.displays()),
+      ...placeOf(saved),
       title: productName,
       minWidth: 800,
       minHeight: 600,

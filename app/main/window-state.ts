@@ -1,9 +1,8 @@
 import { readFileSync } from 'node:fs';
 import { join } from 'node:path';
 import { displayOf } from 'shell/client/desktop';
-import type { Bounds, ScreenDisplay, ShellWindow, WindowOptions, WindowState } from 'shell/types';
+import type { Bounds, ScreenDisplay, ShellWindow, WindowState } from 'shell/types';
 import { FileWrites } from 'util/file-writes';
-import { overlap } from 'util/rect';
 
 /** The main window as it was last. The bounds are those of the window while it was not maximized. */
 interface SavedWindow extends Partial<Pick<Bounds, 'x' | 'y'>> {
@@ -16,21 +15,11 @@ interface SavedWindow extends Partial<Pick<Bounds, 'x' | 'y'>> {
 
 const defaults: SavedWindow = { width: 1600, height: 1000, isMaximized: false };
 
-/** A place that no display shows any more is forgotten. */
-export function placeOf(
-  saved: SavedWindow,
-  displays: readonly ScreenDisplay[],
-): Pick<WindowOptions, 'x' | 'y' | 'width' | 'height'> {
-  const { width, height, isMaximized, displayBounds } = saved;
-  const size = { width, height };
-  const isShown = (bounds: Bounds) => displays.some(display => overlap(display.bounds, bounds) > 0);
-  if (isMaximized && displayBounds && isShown(displayBounds)) {
-    return { ...size, x: displayBounds.x, y: displayBounds.y };
-  }
-  const { x, y } = saved;
-  if (x === undefined || y === undefined || !isShown({ x, y, width, height })) return size;
-  return { ...size, x, y };
-}
+/** A maximized window fills the display that its top left corner lies on. */
+export const placeOf = ({ x, y, width, height, isMaximized, displayBounds }: SavedWindow) =>
+  isMaximized && displayBounds
+    ? { x: displayBounds.x, y: displayBounds.y, width, height }
+    : { x, y, width, height };
 
 /** Keeps the size and place of the main window over the runs. */
 export class WindowStateKeeper {

@@ -1,6 +1,5 @@
 import type { OpenWindow, WindowOrders } from 'shell/client/desktop';
 import type { WindowOrder } from 'shell/client/window';
-import { isSeen } from 'shell/client/window';
 import type { Shell, ShellWindow, WindowOptions } from 'shell/types';
 import type { Party } from './service-calls';
 
@@ -62,7 +61,7 @@ export class Windows {
     this.windows.set(windowId, window);
     window.onStateChanged(state => {
       this.report();
-      window.send('window-seen', isSeen(state));
+      window.send('window-state', state);
     });
     window.onPageEnded(() => this.worker.send('page-ended', windowId));
     window.onClosed(() => {

@@ -35,7 +35,7 @@ export function openUpdaterWindow(
   };
 
   function handle(from: ShellWindow, channel: string, [argument]: unknown[]) {
-    if (channel === 'window-place') from.setBounds(argument as Partial<Area>);
+    if (channel === 'window-place') from.placeByHand(argument as Partial<Area>);
     if (channel === 'autoUpdate-getState') {
       pushState();
       from.show();

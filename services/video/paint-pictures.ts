@@ -1,5 +1,5 @@
 import type { PreviewAddress } from 'obs-api';
-import { watchIsSeen } from 'shell/client/window';
+import { isSeen, watchWindow } from 'shell/client/window';
 
 /** To the thread that paints. */
 export interface PaintOrder {
@@ -46,9 +46,10 @@ export function paintPictures(
   send({ canvas: offscreen }, [offscreen]);
   thread.onmessage = reconnect;
   void connect();
-  const stopWatching = watchIsSeen(isSeen => {
-    if (isSeen === (wanted === display)) return;
-    wanted = isSeen ? display : '';
+  const stopWatching = watchWindow(state => {
+    const next = isSeen(state) ? display : '';
+    if (next === wanted) return;
+    wanted = next;
     send({});
   });
   return {

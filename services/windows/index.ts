@@ -125,7 +125,7 @@ export class WindowsService extends StatefulService<WindowsState> {
   /** Shows a view in the dialog window, over the middle of the main window unless it is there already. */
   showWindow(options: Partial<ChildWindowRecord> & { size: WindowSize }) {
     const center = options.center || options.componentName !== this.state.child.componentName;
-    this.centerChildWindow({ ...options, center, size: this.fitSize(options.size) });
+    this.centerChildWindow({ ...options, center });
     this.desktop.order('child', 'show');
     if (this.desktop.find('child')?.minimized) this.desktop.order('child', 'restore');
   }
@@ -145,11 +145,9 @@ export class WindowsService extends StatefulService<WindowsState> {
       return;
     }
     const around = this.desktop.find('main')?.bounds ?? this.desktop.displays[0]?.workArea;
-    // Over a small main window its title bar could lie above the screen.
-    const top = this.desktop.displayOf('main')?.workArea.y ?? -Infinity;
     const place = around && {
       x: Math.floor(around.x + around.width / 2 - width / 2),
-      y: Math.max(top, Math.floor(around.y + around.height / 2 - height / 2)),
+      y: Math.floor(around.y + around.height / 2 - height / 2),
     };
     // The user may have maximized the dialog before.
     if (this.desktop.find('child')?.maximized) this.desktop.order('child', 'restore');
@@ -330,7 +328,7 @@ export class WindowsService extends StatefulService<WindowsState> {
     return () => {
       this.setOneOffFullscreen(windowId, false);
       desktop.order(windowId, 'setFullScreen', false);
-      if (bounds) desktop.order(windowId, 'setBounds', bounds);
+      if (bounds) desktop.order(windowId, 'placeByHand', bounds);
       if (maximized) desktop.order(windowId, 'maximize');
     };
   }
@@ -352,17 +350,6 @@ export class WindowsService extends StatefulService<WindowsState> {
   shutdown() {
     for (const windowId of Object.keys(this.state)) void this.closeOneOffWindow(windowId);
     this.closeDialogs();
-  }
-
-  /** A dialog is never larger than the screen. */
-  private fitSize(size: WindowSize): WindowSize {
-    const workArea = this.getMainWindowDisplay()?.workArea;
-    if (!workArea || getEnvironment().CI) return size;
-    return {
-      ...size,
-      width: Math.min(size.width, workArea.width),
-      height: Math.min(size.height, workArea.height),
-    };
   }
 
   @mutation()

@@ -15,7 +15,7 @@ export const overlayWindowOf = (desktop: Desktop, windowId: string): OverlayWind
   windowId,
   show: () => desktop.order(windowId, 'show'),
   hide: () => desktop.order(windowId, 'hide'),
-  setBounds: bounds => desktop.order(windowId, 'setBounds', bounds),
+  setBounds: bounds => desktop.order(windowId, 'placeByHand', bounds),
   getBounds: () => desktop.find(windowId)?.bounds,
   destroy: () => desktop.order(windowId, 'destroy'),
 });

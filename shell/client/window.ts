@@ -13,16 +13,16 @@ export const placeWindow = (bounds: Partial<Area>) => getIpc().send('window-plac
 export const isSeen = ({ visible, minimized }: Pick<WindowState, 'visible' | 'minimized'>) =>
   visible && !minimized;
 
-/** Tells whether the page's window is on the screen: soon, and whenever it may have changed. */
-export function watchIsSeen(listener: (isSeen: boolean) => void): () => void {
+/** Tells how the page's window is: soon, and whenever that may have changed. */
+export function watchWindow(listener: (state: WindowState) => void): () => void {
   let isAsking = true;
-  const stop = getIpc().on('window-seen', (seen: boolean) => {
+  const stop = getIpc().on('window-state', (state: WindowState) => {
     isAsking = false;
-    listener(seen);
+    listener(state);
   });
   void getIpc()
-    .invoke<boolean>('window-is-seen')
-    .then(seen => isAsking && listener(seen));
+    .invoke<WindowState>('window-state')
+    .then(state => isAsking && listener(state));
   return () => {
     isAsking = false;
     stop();

@@ -1,12 +1,15 @@
 import { useSyncExternalStore } from 'react';
+import { watchWindow } from 'shell/client/window';
 
-/** A page isn't told, but no other window fills the whole screen. */
-export const isMaximized = () =>
-  window.outerWidth >= screen.availWidth && window.outerHeight >= screen.availHeight;
+let fillsScreen = false;
 
-function onResize(listener: () => void) {
-  window.addEventListener('resize', listener);
-  return () => window.removeEventListener('resize', listener);
-}
+/** Known once a view uses `useMaximized`. A full screen counts too. */
+export const isMaximized = () => fillsScreen;
 
-export const useMaximized = () => useSyncExternalStore(onResize, isMaximized);
+const follow = (listener: () => void) =>
+  watchWindow(({ maximized, fullScreen }) => {
+    fillsScreen = maximized || fullScreen;
+    listener();
+  });
+
+export const useMaximized = () => useSyncExternalStore(follow, isMaximized);
