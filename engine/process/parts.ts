@@ -33,8 +33,9 @@ export interface PictureConsumer {
 export interface SoundSink {
   /** Interleaved stereo, 48 kHz, to be heard from `time` on. Late samples are left out. */
   write(samples: Float32Array, time: EngineTime): void;
-  /** Forgets what has not been heard yet: a seek, a restart, a stop. */
-  flush(): void;
+  /** Forgets what would be heard from that time on: a seek, a restart, a stop. Without one, everything. */
+  flush(time?: EngineTime): void;
+  /** What was delivered is still heard. */
   close(): void;
 }
 

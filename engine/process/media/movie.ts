@@ -108,7 +108,7 @@ export class Movie {
     this.ended = true;
     clearInterval(this.timer);
     this.stream.close();
-    this.sink?.flush();
+    this.sink?.flush(performance.now());
   }
 
   close() {

@@ -43,7 +43,6 @@ export class DeviceCapture {
     if (access) this.start(access);
   }
 
-  /** Takes back what hasn't been mixed yet. */
   close() {
     clearTimeout(this.retry);
     this.running?.command.kill('SIGKILL');
@@ -67,7 +66,11 @@ export class DeviceCapture {
             direction: 'record',
             device: access.source,
             latencyMs: 20,
-            onMoved: onEnd,
+            onMoved: () => {
+              // What it gave last may stem from another device.
+              for (const sink of this.openSinks.values()) sink?.flush();
+              onEnd();
+            },
           })
         : decode(access.input);
     this.running = { access, command };

@@ -2,7 +2,7 @@ import { channels } from './samples';
 
 /** Goes to a new volume over a whole block, so that no change clicks. */
 export class Fader {
-  constructor(private gain = 0) {}
+  private gain = 0;
 
   /** False when nothing is left to hear: the block is then as it was. */
   apply(block: Float32Array, target: number): boolean {
@@ -18,20 +18,6 @@ export class Fader {
       }
     }
     return true;
-  }
-}
-
-/** Lets a block through or not, and fades in between. What passes whole stays the same block. */
-export class Gate {
-  private readonly fader = new Fader(1);
-  private isOpen = true;
-
-  /** Null when nothing is left to hear. */
-  pass(block: Float32Array, opens: boolean): Float32Array | null {
-    if (this.isOpen && opens) return block;
-    this.isOpen = opens;
-    const part = block.slice();
-    return this.fader.apply(part, opens ? 1 : 0) ? part : null;
   }
 }
 

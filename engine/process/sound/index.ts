@@ -30,7 +30,8 @@ export class SoundSide implements SoundInputs {
       write: block => this.monitor.write(block),
     };
     this.timers = [
-      setInterval(() => this.mixer.advance(performance.now()), mixerStepMs),
+      // After a busy moment, what has arrived meanwhile is read first.
+      setInterval(() => setImmediate(() => this.mixer.advance(performance.now())), mixerStepMs),
       setInterval(() => {
         const meters = this.mixer.readMeters(handle => this.captures.hasChosenDevice(handle));
         if (meters.length > 0) tell({ report: 'meters', meters });
@@ -58,7 +59,7 @@ export class SoundSide implements SoundInputs {
   }
 
   setHeard(handles: ReadonlySet<Handle>, keptOut: KeptOut) {
-    this.mixer.setHeard(handles, keptOut);
+    this.mixer.setHeard(handles, keptOut, performance.now());
     this.updateCaptures();
   }
 
@@ -73,7 +74,7 @@ export class SoundSide implements SoundInputs {
 
   /** Each change of the model, in order. */
   apply(change: Change) {
-    this.mixer.apply(change);
+    this.mixer.apply(change, performance.now());
     this.captures.apply(change);
     if (change.op === 'put-monitoring') {
       this.monitoringDevice = change.device;

@@ -1,31 +1,51 @@
-import type { SoundSink } from 'engine/process/parts';
+import type { EngineTime, SoundSink } from 'engine/process/parts';
 import type { InputState } from 'engine/protocol';
-import { Fader, Gate, toMono } from './fader';
+import { toMono } from './fader';
 import { FilterChain } from './filters';
 import { Meter } from './meter';
-import { blockLength, channels, samplesPerMs } from './samples';
+import { blockLength, channels, positionOf, samplesPerMs } from './samples';
 import { SoundQueue } from './sound-queue';
 import { SoundTap } from './sound-tap';
+import { GainCourse, Timeline } from './timeline';
 
 const allTracks = 0b111111;
 const monitoring = { off: 0, only: 1 };
 
-/** The sound of one input: what its source delivers, its filters, its fader and its level. */
+/** 0 to 1. The outputs take their shares of what the program has. */
+type Shares = Record<'program' | 'stream' | 'recording', number>;
+
+/**
+ * The sound of one input: what its source delivers, its filters, its fader and its level. It is mixed
+ * long after it was made: what is set counts for the sound from that moment on.
+ */
 export class InputSound {
   readonly meter = new Meter();
   readonly block = new Float32Array(blockLength * channels);
   readonly taps = new Set<SoundTap>();
-  readonly gates = { stream: new Gate(), recording: new Gate() };
   /** Its monitoring has a way past the mixer. */
   isConversation = false;
   private queues = new Set<SoundQueue>();
   private filters = new FilterChain();
   /** Null for a transition, whose sound has no fader. */
-  private state: InputState | null = null;
-  private fader = new Fader();
+  private states = new Timeline<InputState | null>(null);
+  private fader = new GainCourse(1);
+  private shares: Record<keyof Shares, GainCourse>;
+  private isDropped = false;
+  /** Of the first sample in the block, on the input's own clock. */
+  private position = 0;
 
-  update(state: InputState) {
-    this.state = state;
+  constructor(firstShare: number) {
+    this.shares = {
+      program: new GainCourse(firstShare),
+      stream: new GainCourse(1),
+      recording: new GainCourse(1),
+    };
+  }
+
+  update(state: InputState, time: EngineTime) {
+    this.states.put(state, positionOf(time));
+    this.fader.set(state.muted ? 0 : state.volume, positionOf(time));
+    this.isDropped = false;
     this.filters.update(state.filters);
     for (const queue of this.queues) queue.stretches = this.stretches;
     for (const tap of this.taps) tap.update(state);
@@ -43,12 +63,30 @@ export class InputSound {
         queue.write(samples, time);
         for (const tap of this.taps) tap.write(samples, time);
       },
-      flush: () => {
-        queue.flush();
+      flush: time => {
+        queue.flush(time);
         for (const tap of this.taps) tap.flush();
       },
       close: () => queue.close(),
     };
+  }
+
+  setShares({ program, stream, recording }: Shares, time: EngineTime) {
+    const start = positionOf(time);
+    const air = this.state?.monitoringType === monitoring.only ? 0 : 1;
+    this.shares.program.set(this.isDropped ? 0 : program, start);
+    this.shares.stream.set(stream * air, start);
+    this.shares.recording.set(recording * air, start);
+  }
+
+  /** What it has said until then is still heard. */
+  drop(time: EngineTime) {
+    this.isDropped = true;
+    this.shares.program.set(0, positionOf(time));
+  }
+
+  get isOver() {
+    return this.isDropped && (!this.isOpen || this.shares.program.at(this.position) === 0);
   }
 
   /** Gives what ends it. */
@@ -60,6 +98,10 @@ export class InputSound {
       this.taps.delete(tap);
       tap.close();
     };
+  }
+
+  private get state() {
+    return this.states.latest;
   }
 
   get name() {
@@ -74,8 +116,9 @@ export class InputSound {
     return this.state?.muted ?? false;
   }
 
+  /** As the next two, of the sound in the block. */
   get isAudible() {
-    return !this.isMuted && this.volume > 0;
+    return this.fader.at(this.position) * this.shares.program.at(this.position) > 0;
   }
 
   get listensToAnother() {
@@ -87,8 +130,7 @@ export class InputSound {
   }
 
   get tracks() {
-    if (this.state?.monitoringType === monitoring.only) return 0;
-    return this.state?.audioMixers ?? allTracks;
+    return this.states.at(this.position)?.audioMixers ?? allTracks;
   }
 
   get isMonitored() {
@@ -119,8 +161,9 @@ export class InputSound {
 
   /** Takes what is heard from that position on, before any filter. */
   read(position: number) {
-    const delay = Math.round(this.delayMs * samplesPerMs);
-    const start = position - delay + this.filters.latency;
+    this.position = position - Math.round(this.delayMs * samplesPerMs);
+    this.states.forget(this.position);
+    const start = this.position + this.filters.latency;
     this.block.fill(0);
     for (const queue of this.queues) {
       queue.read(start, this.block);
@@ -135,8 +178,14 @@ export class InputSound {
   }
 
   /** False when nothing is left to hear. */
-  fade(isHeard: boolean): boolean {
-    return this.fader.apply(this.block, isHeard && !this.isMuted ? this.volume : 0);
+  fade(): boolean {
+    const { block, position, shares } = this;
+    return shares.program.apply(block, position) && this.fader.apply(block, position);
+  }
+
+  /** What an output takes of the faded block. Null when it hears nothing. */
+  partFor(output: 'stream' | 'recording'): Float32Array | null {
+    return this.shares[output].pass(this.block, this.position);
   }
 
   close() {

@@ -145,6 +145,72 @@ test.each([0, 300, -300])('sound shifted by %i ms begins exactly then', syncOffs
   }
 });
 
+describe('what is said between 3 and 4 s stays private, and nothing else', () => {
+  const ways: { name: string; hush: Partial<InputState> | 'hide' | 'remove' }[] = [
+    { name: 'muted', hush: { muted: true } },
+    { name: 'fader down', hush: { volume: 0 } },
+    { name: 'only monitored', hush: { monitoringType: 1 } },
+    { name: 'hidden', hush: 'hide' },
+    { name: 'removed', hush: 'remove' },
+  ];
+  test.each(
+    ways.flatMap(way => [
+      { ...way, offset: 0, otherOffset: 0 },
+      { ...way, offset: 300, otherOffset: 0 },
+      { ...way, offset: 0, otherOffset: -500 },
+    ]),
+  )('$name, shifted by $offset ms beside one shifted by $otherOffset ms', row => {
+    const { hush, offset, otherOffset } = row;
+    const mixer = new Mixer(0);
+    const heard: { time: number; level: number }[] = [];
+    mixer.listen(({ time, tracks }) => {
+      const samples = tracks.get(1) ?? new Float32Array(1024 * channels);
+      for (let at = 0; at < 1024; at += samplesPerMs)
+        heard.push({ time: time + at / samplesPerMs, level: samples[at * channels] });
+    });
+    const state = { ...plain, syncOffsetMs: offset };
+    const put = (now: number, handle: number, more: Partial<InputState> = {}) =>
+      mixer.apply({ op: 'put-source', handle, state: { ...state, ...more } }, now);
+    put(0, 2, { syncOffsetMs: otherOffset });
+    put(0, 1);
+    mixer.setHeard(new Set([1]), undefined, 0);
+    let sink = mixer.open(1);
+    for (let now = 0; now < 6000; now += 10) {
+      const said = now > 3000 && now <= 4000 ? 0.9 : 0.2;
+      sink.write(new Float32Array(10 * samplesPerMs * channels).fill(said), now - 10);
+      if (now === 3000) {
+        if (hush === 'hide') mixer.setHeard(new Set(), undefined, now);
+        else if (hush === 'remove') mixer.apply({ op: 'drop-source', handle: 1 }, now);
+        else put(now, 1, hush);
+      }
+      if (now === 4000) {
+        put(now, 1);
+        mixer.setHeard(new Set([1]), undefined, now);
+        if (hush === 'remove') sink = mixer.open(1);
+      }
+      mixer.advance(now);
+    }
+    const loud = heard.filter(({ level }) => level > 0.1).map(({ time }) => time - offset);
+    const [end, begin] = [loud.findLast(time => time < 3500), loud.find(time => time > 3500)];
+    expect([end, begin].map(time => Math.round(time! / 20))).toEqual([150, 200]);
+    expect(heard.filter(({ level }) => level > 0.5).length).toBeLessThan(15);
+  });
+});
+
+test('a source that ends is heard to its end, and one that stops until then', () => {
+  const { mixer, blocks } = mixed([{ ...plain, syncOffsetMs: 300 }, plain], mixer => {
+    const [film, clip] = [0, 1].map(() => mixer.open(0));
+    for (const sink of [film, clip]) sink.write(tone(0).samples, 1000);
+    film.close();
+    clip.flush(1200);
+  });
+  expect(mixer.readMeters()).toHaveLength(2);
+  expect(at(blocks, 1, 1450)).toEqual([1, 0.8]);
+  expect(at(blocks, 1, 1550)).toEqual([0.8, 0.4]);
+  expect(at(blocks, 1, 1790)).toEqual([0.8, 0.4]);
+  expect(at(blocks, 1, 1810)).toEqual([0, 0]);
+});
+
 test('levels hold the gain of the fader, also while muted, and tell silence apart', () => {
   const { mixer } = mixed([{ ...plain, muted: true, volume: 0.5 }, { ...plain, volume: 0 }, plain]);
   const records = mixer.readMeters();

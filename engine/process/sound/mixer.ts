@@ -51,20 +51,23 @@ export class Mixer {
     this.advancedAt = now;
   }
 
-  apply(change: Change) {
+  /** What it changes counts for the sound from that time on, which is mixed later. */
+  apply(change: Change, time = this.advancedAt) {
     switch (change.op) {
       case 'put-source':
-        if (change.state.kind === 'input') this.inputOf(change.handle).update(change.state);
+        if (change.state.kind !== 'input') break;
+        this.inputOf(change.handle, 0).update(change.state, time);
+        this.followProgram(time);
         break;
       case 'drop-source':
-        this.inputs.get(change.handle)?.close();
-        this.inputs.delete(change.handle);
+        this.inputs.get(change.handle)?.drop(time);
         break;
       case 'put-global':
         // channel 0 is the program, whose inputs are heard while it shows them
         this.channelInputs = new Set(
           change.state.channels.slice(1).filter(handle => handle !== null),
         );
+        this.followProgram(time);
         break;
       case 'put-meters':
         this.metered = change.handles;
@@ -109,9 +112,10 @@ export class Mixer {
     };
   }
 
-  setHeard(handles: ReadonlySet<Handle>, keptOut = keepsNobodyOut) {
+  setHeard(handles: ReadonlySet<Handle>, keptOut = keepsNobodyOut, time = this.advancedAt) {
     this.shown = handles;
     this.keptOut = keptOut;
+    this.followProgram(time);
   }
 
   tap(handle: Handle, listener: (samples: Float32Array) => void): () => void {
@@ -132,6 +136,14 @@ export class Mixer {
   private isHeard(handle: Handle) {
     if (this.channelInputs.has(handle) || this.shown.has(handle)) return true;
     return this.inputs.get(handle)?.isTransition ?? false;
+  }
+
+  private followProgram(time: EngineTime) {
+    for (const [handle, input] of this.inputs) {
+      const shareOf = (output: keyof KeptOut) => (this.keptOut[output].has(handle) ? 0 : 1);
+      const shares = { stream: shareOf('stream'), recording: shareOf('recording') };
+      input.setShares({ program: this.isHeard(handle) ? 1 : 0, ...shares }, time);
+    }
   }
 
   /** Mixes everything that is due. */
@@ -159,10 +171,10 @@ export class Mixer {
     });
   }
 
-  private inputOf(handle: Handle): InputSound {
+  private inputOf(handle: Handle, firstShare = 1): InputSound {
     const known = this.inputs.get(handle);
     if (known) return known;
-    const input = new InputSound();
+    const input = new InputSound(firstShare);
     this.inputs.set(handle, input);
     return input;
   }
@@ -172,7 +184,7 @@ export class Mixer {
     const open = [...this.inputs].filter(([, input]) => input.isOpen);
     for (const [, input] of open) input.read(this.position);
 
-    const audible = open.filter(([handle, input]) => input.isAudible && this.isHeard(handle));
+    const audible = open.filter(([, input]) => input.isAudible);
     const byName = new Map(audible.map(([, input]) => [input.name, input]));
     const soundOf = (name: string) => byName.get(name)?.block ?? null;
     // whoever listens to another input hears it as its own filters leave it
@@ -187,12 +199,10 @@ export class Mixer {
       const isMonitored =
         input.isMonitored && !input.isMonitoredAtOnce && this.monitor?.takes(handle);
       if (isMonitored) monitored ??= silentBlock();
-      if (!input.fade(this.isHeard(handle))) continue;
+      if (!input.fade()) continue;
       if (isMonitored && monitored) add(monitored, input.block);
       if (this.consumers.size === 0) continue;
-      const part = (of: keyof KeptOut) =>
-        input.gates[of].pass(input.block, !this.keptOut[of].has(handle));
-      const parts = { stream: part('stream'), recording: part('recording') };
+      const parts = { stream: input.partFor('stream'), recording: input.partFor('recording') };
       if (parts.stream === parts.recording) addToTracks(everywhere, parts.stream, input.tracks);
       else for (const of of outputs) addToTracks(only[of], parts[of], input.tracks);
     }
@@ -204,6 +214,11 @@ export class Mixer {
       limit(samples);
     for (const consumer of this.consumers) consumer({ time, tracks, recordingTracks });
     this.position += blockLength;
+    for (const [handle, input] of this.inputs) {
+      if (!input.isOver) continue;
+      input.close();
+      this.inputs.delete(handle);
+    }
   }
 }
 

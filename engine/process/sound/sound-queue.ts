@@ -13,6 +13,7 @@ const toleratedMs = 4;
 const trust = 0.03;
 /** Nobody hears such a change of speed. */
 const mostStretch = 0.002;
+const fadeMs = 5;
 /** A source that runs away must not fill the memory. */
 const furthestAheadMs = 30_000;
 
@@ -28,9 +29,11 @@ export class SoundQueue implements SoundSink {
   private end: number | null = null;
   private drift = 0;
   private heard = 0;
+  private isClosed = false;
 
   constructor(
-    private onClose: () => void = () => {},
+    /** Once all that was delivered has been heard. */
+    private onEnd: () => void = () => {},
     /** Sound that goes on came so many milliseconds after it should have been heard. */
     private onLate: (lateMs: number) => void = () => {},
   ) {}
@@ -56,17 +59,18 @@ export class SoundQueue implements SoundSink {
     }
     this.end = start + stretched;
     if (start > this.heard + furthestAheadMs * samplesPerMs && this.heard > 0) return;
+    this.cut(start);
     this.pieces.push({ start, samples: stretch(samples, length, stretched) });
   }
 
-  flush() {
-    this.pieces = [];
+  flush(time = Number.NEGATIVE_INFINITY) {
+    this.cut(positionOf(time));
     this.end = null;
   }
 
   close() {
-    this.flush();
-    this.onClose();
+    this.isClosed = true;
+    this.forget(this.heard);
   }
 
   /** Adds what is heard from that position on. */
@@ -90,7 +94,29 @@ export class SoundQueue implements SoundSink {
       ({ start, samples }) => start + samples.length / channels > position,
     );
     if (kept !== 0) this.pieces.splice(0, kept < 0 ? this.pieces.length : kept);
+    if (this.isClosed && this.pieces.length === 0) this.onEnd();
   }
+
+  /** Nothing is left from that position on. */
+  private cut(position: number) {
+    while (this.pieces.length > 0) {
+      const last = this.pieces.at(-1)!;
+      const length = position - last.start;
+      if (length * channels >= last.samples.length) return;
+      this.pieces.pop();
+      if (length <= 0) continue;
+      const samples = last.samples.subarray(0, length * channels);
+      fadeOut(samples);
+      this.pieces.push({ start: last.start, samples });
+      return;
+    }
+  }
+}
+
+/** Without it a sound that is cut off would click. */
+function fadeOut(samples: Float32Array) {
+  const length = Math.min(samples.length, fadeMs * samplesPerMs * channels);
+  for (let left = 0; left < length; left++) samples[samples.length - 1 - left] *= left / length;
 }
 
 /** Always a copy: whoever writes may use the samples again. */

@@ -83,7 +83,7 @@ interface ServerStream {
   direction: 'record' | 'playback';
   device: string;
   latencyMs: number;
-  /** The stream is ended: what it gave last may stem from another device. */
+  /** The stream is ended. */
   onMoved?(): void;
   /** How much of the sound so far the server has. */
   onProgress?(milliseconds: number): void;

@@ -138,7 +138,7 @@ export class PageSource implements PictureSource {
     for (const goOn of this.waiting.splice(0)) goOn();
     this.bitmap?.release();
     this.bitmap = null;
-    this.sink?.flush();
+    this.sink?.flush(performance.now());
   }
 }
 
