@@ -40,6 +40,8 @@ const activeScene = () => studio.scenes.views.activeScene!;
 const selected = () => studio.selection.views.globalSelection;
 const filterNames = (sourceId: string) =>
   studio.filters.getFilters(sourceId).map(({ name }) => name);
+const brightness = (sourceId: string) =>
+  studio.filters.getFilters(sourceId).map(({ settings }) => settings.brightness);
 
 function copy(node: { id: string }) {
   studio.selection.select(node);
@@ -132,6 +134,7 @@ test.each([
     expect(arrived.source.getSettings().width).toBe(77);
     clipboard.pasteFilters(arrived.sourceId);
     expect(filterNames(arrived.sourceId)).toEqual(['Tint', 'Tint (1)']);
+    expect(brightness(arrived.sourceId)).toEqual([0.5, 0.5]);
 
     await clipboard.paste();
     expect(outline(activeScene())).toBe(`${expected} ${expected}`);
@@ -139,10 +142,11 @@ test.each([
   },
 );
 
-test('pasted filters get names of their own', () => {
+test('pasted filters keep their settings, and get names of their own', () => {
   studio.filters.add(logo.sourceId, 'color_filter', 'Tint (1)');
   logo.select();
   clipboard.copyFilters();
   clipboard.pasteFilters();
   expect(filterNames(logo.sourceId)).toEqual(['Tint', 'Tint (1)', 'Tint (2)', 'Tint (3)']);
+  expect(brightness(logo.sourceId)).toEqual([0.5, 0, 0.5, 0]);
 });

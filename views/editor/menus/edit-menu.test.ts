@@ -1,11 +1,14 @@
 import type { EditMenuOptions } from 'services/editor';
 import type { EditorCommandsService } from 'services/editor-commands';
 import type { MessageBoxesService } from 'services/message-boxes';
+import type { ProjectorService } from 'services/projector';
 import { type Collections, startCollections } from 'services/scene-collections/collections.fixture';
 import type { Scene, SceneItem } from 'services/scenes';
 import { outline } from 'services/scenes/outline.fixture';
+import type { StreamingService } from 'services/streaming';
+import type { WindowsService } from 'services/windows';
 import type { MenuEntry } from 'views/shared/menus/menu';
-import { beforeEach, expect, test } from 'vitest';
+import { beforeEach, expect, test, vi } from 'vitest';
 
 let studio: Collections;
 let scene: Scene;
@@ -96,6 +99,50 @@ test('a value is set, ticked and named in the history', () => {
   expect(labels(ticked)).toEqual(['Disable', 'Bottom Field First']);
   find(onItem(), "Undo Set blending mode 'Multiply'").click!();
   expect(film.blendingMode).toBe(0);
+});
+
+test('each entry of "Transform" does what it says', () => {
+  const block = scene.createAndAddSource('block', 'color_source', { width: 100, height: 50 });
+  const results = find(onItem(), 'Transform')
+    .submenu!.filter(({ label }) => label)
+    .map(({ label, click }) => {
+      block.setTransform({ position: { x: 10, y: 20 }, scale: { x: 2, y: 2 }, rotation: 0 });
+      click!();
+      const { position, scale, rotation } = block.transform;
+      return [label, position.x, position.y, scale.x, scale.y, rotation];
+    });
+  expect(results).toEqual([
+    ['Edit Transform', 10, 20, 2, 2, 0],
+    ['Reset Transform', 0, 0, 1, 1, 0],
+    ['Flip Vertical', 10, 120, 2, -2, 0],
+    ['Flip Horizontal', 210, 20, -2, 2, 0],
+    ['Stretch to Screen', 0, 0, 19.2, 21.6, 0],
+    ['Fit to Screen', 0, 60, 19.2, 19.2, 0],
+    ['Center on Screen', 860, 490, 2, 2, 0],
+    ['Center Horizontal', 860, 20, 2, 2, 0],
+    ['Center Vertical', 10, 490, 2, 2, 0],
+    ['Rotate 90 Degrees CW', 110, 20, 2, 2, 90],
+    ['Rotate 90 Degrees CCW', 10, 220, 2, 2, 270],
+    ['Rotate 180 Degrees', 210, 120, 2, 2, 180],
+  ]);
+  const { child } = studio.getService<WindowsService>('WindowsService').state;
+  expect(child.componentName).toBe('EditTransform');
+});
+
+test('each projector shows what its entry names', () => {
+  studio.getService<StreamingService>('StreamingService').setSelectiveRecording(true);
+  const create = vi.spyOn(
+    studio.getService<ProjectorService>('ProjectorService'),
+    'createProjector',
+  );
+  const entries = find(onItem(), 'Projector').submenu!;
+  for (const { click } of entries) click!();
+  expect(entries.map(({ label }, at) => [label, ...create.mock.calls[at]])).toEqual([
+    ['Create Output Projector', 0, undefined],
+    ['Create Stream Output Projector', 1, undefined],
+    ['Create Recording Output Projector', 2, undefined],
+    ['Create Source Projector', 0, film.sourceId],
+  ]);
 });
 
 test('removing items asks, and takes their partners along', async () => {
