@@ -98,13 +98,17 @@ export class DualOutputViews extends ViewHandler<DualOutputState> {
     return this.getHorizontalNodeId(nodeId, sceneId) ?? this.getVerticalNodeId(nodeId, sceneId);
   }
 
+  /** From each node of either canvas to its partner. */
+  getPartners(sceneId?: string): ReadonlyMap<string, string> {
+    const pairs = Object.entries(this.getNodeMap(sceneId) ?? {});
+    return new Map(pairs.flatMap(([id, partnerId]) => [[id, partnerId] as const, [partnerId, id]]));
+  }
+
   /** The partners that these nodes, of either canvas, don't include yet. */
   getPartnerIds(nodeIds: string[], sceneId?: string): string[] {
+    const partners = this.getPartners(sceneId);
     const ids = new Set(nodeIds);
-    return Object.entries(this.getNodeMap(sceneId) ?? {}).flatMap(([horizontal, vertical]) => {
-      if (ids.has(horizontal) === ids.has(vertical)) return [];
-      return ids.has(horizontal) ? vertical : horizontal;
-    });
+    return [...ids].flatMap(id => partners.get(id) ?? []).filter(id => !ids.has(id));
   }
 
   getNodeDisplay(nodeId: string, sceneId?: string): CanvasDisplay {

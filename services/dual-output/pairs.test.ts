@@ -76,14 +76,15 @@ test('a load mends the pairs, also while dual output is off', async () => {
   await switchOn();
   await dualOutput.setDualOutputMode(false, true);
   const [cameraId, logoId] = [partnerOf(camera).id, partnerOf(logo).id];
-  partnerOf(camera).remove();
-  partnerOf(logo).remove();
-  const wrong = { id: logoId, display: 'vertical', initialTransform: { rotation: 90 } } as const;
-  scene.createAndAddSource('wrong', 'color_source', {}, wrong).setVisibility(false);
+  scene.unloadNodes([cameraId, logoId]);
+  const options = { id: logoId, display: 'vertical', initialTransform: { rotation: 90 } } as const;
+  const wrong = scene.createAndAddSource('wrong', 'color_source', {}, options);
+  wrong.setVisibility(false);
+  wrong.placeAfter(camera.parentId);
   const single = scene.createAndAddSource('single', 'color_source', {}, { display: 'vertical' });
 
   await collections.load(studio.activeId());
-  expect(outline(scene)).toBe('single SINGLE LOGO FOLDER .CAMERA folder .camera logo');
+  expect(outline(scene)).toBe('single SINGLE FOLDER .CAMERA LOGO folder .camera logo');
   expect(partnerOf(camera)).toMatchObject({ id: cameraId, visible: false });
   expect(partnerOf(logo)).toMatchObject({
     id: logoId,

@@ -83,7 +83,7 @@ function createCommands(random: () => number) {
     FlipItemsCommand: scene => [some(scene), pick(['x', 'y'])],
     ReorderNodesCommand: scene => {
       const nodes = some(scene);
-      const destination = pick([undefined, ...nodes.getInverted()]);
+      const destination = pick([undefined, ...nodes.withPartners().getInverted()]);
       const isFolder = destination?.isFolder() && chance();
       const place = isFolder ? EPlaceType.Inside : pick([EPlaceType.After, EPlaceType.Before]);
       return [nodes, destination?.id, place];

@@ -23,7 +23,7 @@ export class Contents {
     const { activeSceneId, displayOrder } = this.scenesService.state;
     // The active scene goes last, or each of the others would be shown for a moment.
     const sceneIds = [...displayOrder.filter(id => id !== activeSceneId), activeSceneId];
-    for (const id of sceneIds) tryToRemove(() => this.scenesService.removeScene(id, true));
+    for (const id of sceneIds) tryToRemove(() => this.scenesService.unloadScene(id));
     for (const source of this.sourcesService.views.sources) tryToRemove(() => source.remove());
     tryToRemove(() => this.transitionsService.deleteAllTransitions());
     this.transitionsService.deleteAllConnections();

@@ -327,6 +327,9 @@ export class SceneCollectionsService extends Service {
   /** Removes the vertical nodes of the active collection, or moves them to the horizontal canvas. */
   async convertToVanillaSceneCollection(assignToHorizontal = false) {
     if (!this.sceneNodeMaps) return;
+    // Before the nodes go, or their partners would go with them. Also those of scenes that are gone, or
+    // the collection would still count as dual output.
+    for (const sceneId of Object.keys(this.sceneNodeMaps)) this.removeNodeMap(sceneId);
     for (const scene of this.scenesService.views.scenes) {
       for (const node of scene.getNodes().filter(({ display }) => display === 'vertical')) {
         if (assignToHorizontal) node.setDisplay('horizontal');
@@ -334,8 +337,6 @@ export class SceneCollectionsService extends Service {
         else node.remove();
       }
     }
-    // Also those of scenes that another program has removed, or it would still count as dual output.
-    for (const sceneId of Object.keys(this.sceneNodeMaps)) this.removeNodeMap(sceneId);
     await this.save();
   }
 

@@ -312,6 +312,7 @@ test.each([
       name: 'Copy of Scenes - Converted',
     });
     expect(collections.sceneNodeMaps).toEqual({});
+    expect(collections.getCollection(original)?.sceneNodeMaps).toEqual(nodeMaps);
     expect(scenes.views.activeScene!.nodes.map(({ display }) => display)).toEqual(
       Array(left).fill('horizontal'),
     );

@@ -1,5 +1,13 @@
 import { expect, test, vi } from 'vitest';
-import { arrange, type Move, moveAbove, moveBelow, moveInside, nodesBelow } from './node-tree';
+import {
+  arrange,
+  changeParents,
+  moveAbove,
+  moveBelow,
+  moveInside,
+  type Nodes,
+  nodesBelow,
+} from './node-tree';
 import type { SceneNodeState } from './records';
 
 /** "A F(b G(c) d) E": capital letters with brackets are folders. */
@@ -13,23 +21,13 @@ function parse(text: string): SceneNodeState[] {
   });
 }
 
-function print(nodes: SceneNodeState[], parentId = ''): string {
+function print(nodes: Nodes, parentId = ''): string {
   const children = nodes.filter(node => node.parentId === parentId);
   return children
     .map(({ id, sceneNodeType }) =>
       sceneNodeType === 'folder' ? `${id}(${print(nodes, id)})` : id,
     )
     .join(' ');
-}
-
-function apply(text: string, nodeId: string, move: (nodes: SceneNodeState[]) => Move): string {
-  const nodes = parse(text);
-  const { parentId, order } = move(nodes);
-  const moved = order.map(id => nodes.find(node => node.id === id)!);
-  nodes.find(node => node.id === nodeId)!.parentId = parentId;
-  // The order must be right by itself.
-  expect(arrange([...moved], order)).toEqual(order);
-  return print(moved);
 }
 
 const scene = 'A F(b G(c) d) E';
@@ -46,17 +44,26 @@ test.each([
   ['E', moveInside, 'G', 'A F(b G(E c) d)'],
   ['d', moveInside, 'F', 'A F(d b G(c)) E'],
   ['c', moveInside, '', 'c A F(b G() d) E'],
-])('%s %o %s', (nodeId, move, otherId, expected) => {
-  expect(apply(scene, nodeId, nodes => move(nodes, nodeId, otherId))).toBe(expected);
+  ['A d', moveBelow, 'c', 'F(b G(c A d)) E'],
+  ['b E', moveAbove, 'A', 'b E A F(G(c) d)'],
+  ['A G', moveInside, 'F', 'F(A G(c) b d) E'],
+])('%s %o %s', (nodeIds, move, otherId, expected) => {
+  const moved = move(parse(scene), nodeIds.split(' '), otherId);
+  expect(print(moved)).toBe(expected);
+  // The order must be right by itself.
+  const order = moved.map(({ id }) => id);
+  expect(arrange(moved, order)).toEqual(order);
 });
 
 test('a folder never gets into itself', () => {
   const nodes = parse(scene);
-  expect(() => moveBelow(nodes, 'F', 'b')).toThrow(
+  expect(() => moveBelow(nodes, ['F'], 'b')).toThrow(
     'The parent id should not be equal the child id',
   );
-  expect(() => moveBelow(nodes, 'F', 'c')).toThrow('should not be equal');
-  expect(() => moveInside(nodes, 'G', 'G')).toThrow('should not be equal');
+  expect(() => moveBelow(nodes, ['F'], 'c')).toThrow('should not be equal');
+  expect(() => moveInside(nodes, ['G'], 'G')).toThrow('should not be equal');
+  const wanted = { A: 'G', F: 'G', G: '', b: 'E' };
+  expect(print(changeParents(nodes, Object.entries(wanted)))).toBe('F(b d) G(A c) E');
 });
 
 test('an order from before keeps newer nodes, and no folder apart from what it holds', () => {

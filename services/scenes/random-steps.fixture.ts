@@ -1,42 +1,49 @@
-import type { Scene } from './index';
+import type { Scene, SceneNode } from './index';
 import type { Studio } from './studio.fixture';
 
 /** Anything that can be done to a scene, with nodes chosen by chance. */
 export function createSteps(
-  { scenes, sources, selection }: Pick<Studio, 'scenes' | 'sources' | 'selection'>,
+  {
+    scenes,
+    sources,
+    selection,
+    dualOutput,
+  }: Pick<Studio, 'scenes' | 'sources' | 'selection' | 'dualOutput'>,
   random: () => number,
 ) {
   const pick = <T>(list: readonly T[]): T | undefined => list[Math.floor(random() * list.length)];
   const chance = () => random() < 0.5;
   const some = (scene: Scene) => scene.getSelection(scene.getNodes().filter(chance));
   const canvas = () => (chance() ? 'vertical' : 'horizontal');
+  const isDual = dualOutput.views.dualOutputMode;
+  const pair = (node: SceneNode) => dualOutput.createPartnerIfNeeded(node);
   const steps: Record<string, (scene: Scene) => unknown> = {
     'new source': scene =>
-      scene.createAndAddSource(`Source ${Math.floor(random() * 99)}`, 'color_source', {}),
+      pair(scene.createAndAddSource(`Source ${Math.floor(random() * 99)}`, 'color_source', {})),
     'known source': scene => {
       const source = pick(sources.views.sources);
       if (source && scene.canAddSource(source.sourceId)) {
-        scene.addSource(source.sourceId, { display: canvas(), select: chance() });
+        pair(scene.addSource(source.sourceId, { display: canvas(), select: chance() }));
       }
     },
-    folder: scene => scene.createFolder(`Folder ${Math.floor(random() * 99)}`),
+    folder: scene => pair(scene.createFolder(`Folder ${Math.floor(random() * 99)}`)),
     'into a folder': scene => {
       const [node, folder] = [pick(scene.getNodes()), pick(scene.getFolders())];
       if (node && node.id !== folder?.id) node.setParent(chance() ? (folder?.id ?? '') : '');
     },
     'place one': scene => {
       const [node, other] = [pick(scene.getNodes()), pick(scene.getNodes())];
-      if (!node || !other || other.getPath().includes(node.id)) return;
+      if (!node || !other || scene.getSelection(node).withPartners().isSelected(other)) return;
       if (chance()) node.placeAfter(other.id);
       else node.placeBefore(other.id);
     },
     'place some': scene => {
       const nodes = some(scene);
-      const other = pick(nodes.getInverted());
+      const other = pick(nodes.withPartners().getInverted());
       if (other && chance()) nodes.placeAfter(other.id);
       else if (other) nodes.placeBefore(other.id);
     },
-    'any order': scene => scene.setNodesOrder(scene.getNodesIds().filter(chance)),
+    'any order': scene => isDual || scene.setNodesOrder(scene.getNodesIds().filter(chance)),
     transform: scene =>
       some(scene).setTransform({
         position: { x: random() * 100 },
@@ -49,7 +56,7 @@ export function createSteps(
         locked: chance(),
         streamVisible: chance(),
         blendingMode: Math.floor(random() * 7),
-        display: canvas(),
+        display: isDual ? undefined : canvas(),
       }),
     resize: scene => some(scene).scale({ x: 0.5 + random(), y: 0.5 + random() }),
     'hide everywhere': () => pick(sources.views.sources)?.setForceHidden(chance()),

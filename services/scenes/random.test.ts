@@ -1,27 +1,13 @@
 import { randomNumbers, seed } from 'util/random-numbers.fixture';
-import { beforeAll, expect, test } from 'vitest';
+import { beforeEach, expect, test } from 'vitest';
 import { findDifferences } from './consistency.fixture';
 import { createSteps } from './random-steps.fixture';
 import { type Studio, startStudio } from './studio.fixture';
 
 let studio: Studio;
 
-beforeAll(async () => {
+beforeEach(async () => {
   studio = await startStudio();
-});
-
-test('whatever is done, the engine and the records describe the same scenes', () => {
-  const step = createSteps(studio, randomNumbers(seed));
-  const done: string[] = [];
-  for (let count = 0; count < (Number(process.env.STEPS) || 600); count++) {
-    const at = `with SEED=${seed}, after ${done.slice(-5).join(', ')}`;
-    try {
-      done.push(step());
-    } catch (error) {
-      throw new Error(`A step failed ${at}`, { cause: error });
-    }
-    expect(findDifferences(studio), `${at}, ${done.at(-1)}`).toEqual([]);
-  }
 });
 
 test('the comparison sees what only one side has changed', () => {
@@ -37,3 +23,22 @@ test('the comparison sees what only one side has changed', () => {
   lower.getObsInput().release();
   expect(findDifferences(studio)).toHaveLength(2);
 });
+
+test.each([false, true])(
+  'whatever is done, the engine and the records describe the same scenes, dual output: %s',
+  isDual => {
+    studio.dualOutput.toggleDualOutputMode(isDual);
+    if (isDual) studio.dualOutput.convertSingleOutputToDualOutputCollection();
+    const step = createSteps(studio, randomNumbers(seed));
+    const done: string[] = [];
+    for (let count = 0; count < (Number(process.env.STEPS) || 600); count++) {
+      const at = `with SEED=${seed}, after ${done.slice(-5).join(', ')}`;
+      try {
+        done.push(step());
+      } catch (error) {
+        throw new Error(`A step failed ${at}`, { cause: error });
+      }
+      expect(findDifferences(studio), `${at}, ${done.at(-1)}`).toEqual([]);
+    }
+  },
+);

@@ -36,10 +36,12 @@ export class SceneItemFolder extends SceneItemNode<SceneFolderState> {
     node.setParent(this.id);
   }
 
-  /** Moves what is in the folder out of it, and removes it. */
+  /** Moves what is in the folder and its partner out of them, and removes them. */
   ungroup() {
-    const { parentId } = this;
-    for (const node of this.getNodes().reverse()) node.setParent(parentId);
+    const scene = this.getScene();
+    for (const folder of [this, this.getPartner()]) {
+      if (folder?.isFolder()) scene.setParent(folder.childrenIds, folder.parentId);
+    }
     this.remove();
   }
 

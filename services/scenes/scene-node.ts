@@ -1,5 +1,6 @@
 import { type Helper, Inject, readState } from 'services/core';
 import { FollowedRecord, FromRecord } from 'services/core/from-record';
+import type { DualOutputService } from 'services/dual-output';
 import type { SelectionService } from 'services/selection';
 import type { CanvasDisplay } from 'services/video/canvas-display';
 import { assertIsDefined, getDefined } from 'util/defined';
@@ -14,6 +15,7 @@ import type { SceneItem } from './scene-item';
 export abstract class SceneItemNode<State extends SceneNodeState> {
   @Inject() protected scenesService!: ScenesService;
   @Inject() protected selectionService!: SelectionService;
+  @Inject() private dualOutputService!: DualOutputService;
 
   @FromRecord('state') readonly parentId!: string;
   @FromRecord('state') readonly display!: CanvasDisplay;
@@ -85,6 +87,12 @@ export abstract class SceneItemNode<State extends SceneNodeState> {
   /** The folders that hold the node, outermost first, and the node itself. */
   getPath(): string[] {
     return [...(this.getParent()?.getPath() ?? []), this.id];
+  }
+
+  /** What stands for the node on the other canvas. */
+  getPartner(): SceneNode | null {
+    const { views } = this.dualOutputService;
+    return this.getScene().getNode(views.getDualOutputNodeId(this.id, this.sceneId) ?? '');
   }
 
   getNodeIndex(): number {

@@ -191,7 +191,9 @@ export class SourcesService extends StatefulService<SourcesState> {
     const { views } = this.scenesService;
     // The scene would stay behind without it.
     if (views.getScene(id)) throw new Error(`Source ${id} is a scene and goes only with that`);
-    for (const item of views.getSceneItemsBySourceId(id)) item.remove();
+    for (const scene of views.scenes) {
+      scene.removeNodes(scene.items.filter(({ sourceId }) => sourceId === id));
+    }
     // The last item has taken it along, unless it is always heard.
     if (!source.isDestroyed()) this.release(source);
   }

@@ -71,7 +71,7 @@ test('a client walks from the active scene to items, folders and selections, and
   expect(studio.audio.views.getSource(microphone.sourceId)?.muted).toBe(true);
 });
 
-test('what a client adds is on both canvases, and so is its removal', () => {
+test('what a client adds, moves or removes has its partner on the other canvas', () => {
   const { dualOutput, scenes } = studio;
   dualOutput.toggleDualOutputMode(true);
   onTestFinished(() => dualOutput.toggleDualOutputMode(false));
@@ -92,11 +92,15 @@ test('what a client adds is on both canvases, and so is its removal', () => {
     expect(dualOutput.views.sceneNodeMaps[scene.id]).toBeUndefined();
   }
   const { sourceId } = studio.sources.createSource('Red', 'color_source')!;
-  call(helper, 'addSource', sourceId);
-  const { id: folderId } = call(helper, 'createFolder', 'Group');
-  expect(outline(scene)).toBe('Group GROUP Red RED');
-  call(helper, 'removeFolder', folderId);
-  expect(outline(scene)).toBe('Red RED');
+  const { id } = call(helper, 'addSource', sourceId);
+  const folder = call(call(helper, 'createFolder', 'Group').resourceId, 'getModel');
+  call(call(helper, 'getFolder', folder.id).resourceId, 'add', id);
+  expect(outline(scene)).toBe('Group .Red GROUP .RED');
+  call(call(helper, 'getSelection', [id]).resourceId, 'moveTo', scenes.views.activeSceneId);
+  expect(outline(scene)).toBe('Group GROUP');
+  expect(outline(scenes.views.activeScene!)).toMatch(/^Red RED/);
+  call(helper, 'remove');
+  expect(dualOutput.views.sceneNodeMaps[scene.id]).toBeUndefined();
 });
 
 test('the scheme has what a resource declares and what it is lent', () => {

@@ -5,7 +5,6 @@ import type { Scene, ScenesService } from 'services/scenes';
 import { getDefined } from 'util/defined';
 import { Command } from '../command';
 import { type BringBack, removeNodes } from './removal';
-import { takeBack } from './take-back';
 
 /** Shows files in a scene, and directories as folders. When one can't be read, none is added. */
 export class AddFilesCommand extends Command {
@@ -33,7 +32,7 @@ export class AddFilesCommand extends Command {
     try {
       for (const path of this.paths) this.scene.addFile(path);
     } catch (error) {
-      takeBack(this.scene, findAdded());
+      this.scene.removeNodes(findAdded());
       throw error;
     }
     this.nodeIds = findAdded();

@@ -12,7 +12,6 @@ import { getDefined } from 'util/defined';
 import { v4 as uuid } from 'uuid';
 import { Command } from '../command';
 import { firstName } from './first-name';
-import { takeBack } from './take-back';
 
 /** Puts copies of nodes and of their partners on top of a scene, and answers them. */
 export class CopyNodesCommand extends Command {
@@ -73,10 +72,7 @@ export class CopyNodesCommand extends Command {
   }
 
   rollback() {
-    takeBack(
-      this.scene,
-      this.copies.map(({ id }) => id),
-    );
+    this.scene.removeNodes(this.copies);
   }
 
   /** From the id of each source that allows it to that of its duplicate. */

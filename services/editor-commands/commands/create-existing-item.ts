@@ -6,7 +6,6 @@ import type { SourcesService } from 'services/sources';
 import { getDefined } from 'util/defined';
 import { v4 as uuid } from 'uuid';
 import { Command } from '../command';
-import { takeBack } from './take-back';
 
 /** Shows a source that exists in one more place. */
 export class CreateExistingItemCommand extends Command {
@@ -38,6 +37,6 @@ export class CreateExistingItemCommand extends Command {
   }
 
   rollback() {
-    takeBack(this.scene, [this.itemId, this.partnerId]);
+    this.scene.removeItem(this.itemId);
   }
 }

@@ -2,17 +2,13 @@ import { Inject } from 'services/core';
 import type { DualOutputService } from 'services/dual-output';
 import { $t } from 'services/i18n';
 import type { Scene, ScenesService } from 'services/scenes';
-import { forgetPairs } from 'services/scenes/pairs';
 import type { Selection } from 'services/selection';
 import { getDefined } from 'util/defined';
 import { v4 as uuid } from 'uuid';
 import { Command } from '../command';
 import { notePlaces } from './node-places';
 
-/**
- * Makes an empty folder on top of the scene, or one around some nodes where the first of them is. Its
- * partner gets their partners.
- */
+/** Makes an empty folder on top of the scene, or one around some nodes where the first of them is. */
 export class CreateFolderCommand extends Command {
   @Inject() private scenesService!: ScenesService;
   @Inject() private dualOutputService!: DualOutputService;
@@ -30,7 +26,7 @@ export class CreateFolderCommand extends Command {
   ) {
     super();
     this.scene = getDefined(this.scenesService.views.getScene(sceneId));
-    this.content = selection?.withPartners() ?? this.scene.getSelection();
+    this.content = selection?.clone() ?? this.scene.getSelection();
     this.putBack = notePlaces(this.content);
   }
 
@@ -44,18 +40,14 @@ export class CreateFolderCommand extends Command {
       id: this.folderId,
       display: roots.at(0)?.display,
     });
-    const partner = this.dualOutputService.createPartnerIfNeeded(folder, this.partnerId);
-    for (const target of partner ? [folder, partner] : [folder]) {
-      const nodes = roots.filter(({ display }) => !partner || display === target.display);
-      if (nodes.length === 0) continue;
-      target.placeBefore(nodes[0].id);
-      this.scene.getSelection(nodes).setParent(target.id);
-    }
+    this.dualOutputService.createPartnerIfNeeded(folder, this.partnerId);
+    if (roots.length === 0) return;
+    folder.placeBefore(roots[0].id);
+    this.scene.setParent(roots, folder.id);
   }
 
   rollback() {
-    for (const id of [this.folderId, this.partnerId]) this.scene.getFolder(id)?.ungroup();
-    forgetPairs(this.scene.id, [this.folderId]);
+    this.scene.getFolder(this.folderId)?.ungroup();
     this.putBack();
   }
 }

@@ -8,7 +8,6 @@ import type { SourceAddOptions, SourcesService } from 'services/sources';
 import { getDefined } from 'util/defined';
 import { v4 as uuid } from 'uuid';
 import { Command } from '../command';
-import { takeBack } from './take-back';
 
 interface CreateNewItemOptions extends Pick<SceneItemAddOptions, 'initialTransform' | 'display'> {
   sourceAddOptions?: SourceAddOptions;
@@ -69,7 +68,7 @@ export class CreateNewItemCommand extends Command {
 
   rollback() {
     this.preset = structuredClone(this.findPreset());
-    takeBack(this.scene, [this.itemId, this.partnerId]);
+    this.scene.removeItem(this.itemId);
   }
 
   private findPreset() {

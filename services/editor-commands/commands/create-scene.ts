@@ -3,13 +3,11 @@ import type { DualOutputService } from 'services/dual-output';
 import { $t } from 'services/i18n';
 import type { SceneNode, ScenesService } from 'services/scenes';
 import { addNodes, copyRecords, type NodeRecord, recordNodes } from 'services/scenes/node-records';
-import { forgetPairs } from 'services/scenes/pairs';
 import type { Selection } from 'services/selection';
 import { getDefined } from 'util/defined';
 import { v4 as uuid } from 'uuid';
 import { Command } from '../command';
 import { RemoveSceneCommand } from './remove';
-import { takeBack } from './take-back';
 
 interface CreateSceneOptions {
   /** The id of a scene to copy. Both scenes then show the same sources. */
@@ -90,18 +88,14 @@ export class CreateSceneCommand extends Command {
     if (roots.length === 0) return () => undefined;
 
     const [id, partnerId] = this.groupItemIds;
-    const { display } = roots.find(root => root.display === 'horizontal') ?? roots[0];
-    const item = origin.addSource(this.sceneId, { id, display });
-    const partner = this.dualOutputService.createPartnerIfNeeded(item, partnerId);
-    for (const added of [item, partner]) {
-      const first = roots.find(root => root.display === added?.display);
-      if (first) added?.placeBefore(first.id);
-    }
+    const first = roots.find(root => root.display === 'horizontal') ?? roots[0];
+    const item = origin.addSource(this.sceneId, { id, display: first.display });
+    this.dualOutputService.createPartnerIfNeeded(item, partnerId);
+    item.placeBefore(first.id);
     nodes.remove();
-    forgetPairs(origin.id, nodes.getIds());
     return () => {
       addNodes(origin, records);
-      takeBack(origin, this.groupItemIds);
+      origin.removeNodes(this.groupItemIds);
       origin.setNodesOrder(order);
     };
   }

@@ -1,13 +1,14 @@
 import type { Selection } from 'services/selection';
 import { getDefined } from 'util/defined';
 
-/** Returns what puts the nodes back into the folders where they are now, and the scene into its order. */
+/** Returns what puts the nodes and their partners back into their folders, and the scene into its order. */
 export function notePlaces(selection: Selection): () => void {
   const scene = getDefined(selection.getScene());
   const order = scene.getNodesIds();
-  const places = selection.getRootNodes().map(({ id, parentId }) => ({ id, parentId }));
+  const roots = selection.withPartners().getRootNodes();
+  const parents = roots.map(({ id, parentId }) => [id, parentId] as const);
   return () => {
-    for (const { id, parentId } of places) scene.getNode(id)?.setParent(parentId);
+    scene.setParents(parents);
     scene.setNodesOrder(order);
   };
 }

@@ -4,7 +4,6 @@ import { HotkeysNode } from 'services/scene-collections/nodes/hotkeys';
 import { saved } from 'services/scene-collections/nodes/node';
 import type { ScenesService } from 'services/scenes';
 import { addNodes, recordNodes } from 'services/scenes/node-records';
-import { forgetPairs } from 'services/scenes/pairs';
 import type { Selection } from 'services/selection';
 import type { Source } from 'services/sources';
 import { getDefined } from 'util/defined';
@@ -33,10 +32,7 @@ export async function removeNodes(selections: Selection[], named?: Source): Prom
   const revivers = await Promise.all(sources.map(one => saved(new SourceReviver(one), undefined)));
   const restorers = await Promise.all(removed.map(noteNodes));
 
-  for (const selection of removed) {
-    selection.remove();
-    forgetPairs(selection.sceneId, selection.getIds());
-  }
+  for (const selection of removed) selection.remove();
   if (named && !named.isDestroyed()) named.remove();
 
   return async () => {

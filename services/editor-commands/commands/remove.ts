@@ -143,7 +143,6 @@ export class RemoveSceneCommand extends RemoveCommand {
       scene.getSelection().selectAll(),
       ...selectItemsOf(sceneId),
     ]);
-    sceneCollectionsService.removeNodeMap(sceneId);
     scene.remove();
 
     return async () => {

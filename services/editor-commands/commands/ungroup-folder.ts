@@ -1,9 +1,7 @@
 import { Inject } from 'services/core';
-import type { DualOutputService } from 'services/dual-output';
 import { $t } from 'services/i18n';
 import type { Scene, ScenesService } from 'services/scenes';
 import { addNodes, type NodeRecord, recordNodes } from 'services/scenes/node-records';
-import { forgetPairs } from 'services/scenes/pairs';
 import { getDefined } from 'util/defined';
 import { Command } from '../command';
 import { notePlaces } from './node-places';
@@ -11,7 +9,6 @@ import { notePlaces } from './node-places';
 /** Leaves what is in a folder and its partner in their place. */
 export class UngroupFolderCommand extends Command {
   @Inject() private scenesService!: ScenesService;
-  @Inject() private dualOutputService!: DualOutputService;
 
   private readonly scene: Scene;
   private readonly name: string;
@@ -22,8 +19,7 @@ export class UngroupFolderCommand extends Command {
     super();
     this.scene = getDefined(this.scenesService.views.getScene(sceneId));
     const folder = getDefined(this.scene.getFolder(folderId));
-    const partnerId = this.dualOutputService.views.getDualOutputNodeId(folderId, sceneId) ?? '';
-    const folders = [folder, this.scene.getFolder(partnerId) ?? []].flat();
+    const folders = [folder, folder.getPartner() ?? []].flat();
     this.name = folder.name;
     this.folders = recordNodes(folders);
     this.putBack = notePlaces(
@@ -37,14 +33,9 @@ export class UngroupFolderCommand extends Command {
 
   execute() {
     for (const { id } of this.folders) {
-      const folder = getDefined(this.scene.getFolder(id));
-      folder.getSelection().placeBefore(id);
-      folder.remove();
+      this.scene.placeBefore(getDefined(this.scene.getFolder(id)).childrenIds, id);
     }
-    forgetPairs(
-      this.scene.id,
-      this.folders.map(({ id }) => id),
-    );
+    this.scene.removeNodes(this.folders);
   }
 
   rollback() {

@@ -5,7 +5,6 @@ import { addNodes, copyRecords, type NodeRecord, recordNodes } from 'services/sc
 import { getDefined } from 'util/defined';
 import { Command } from '../command';
 import { type BringBack, removeNodes } from './removal';
-import { takeBack } from './take-back';
 
 /** Replaces an item that shows a scene by that scene's nodes, as they lie there. The scene stays. */
 export class UngroupSceneCommand extends Command {
@@ -31,20 +30,13 @@ export class UngroupSceneCommand extends Command {
 
   async execute() {
     const { scene, content } = this;
-    const replaced = this.item.getSelection().withPartners();
     addNodes(scene, content);
-    const roots = content.filter(({ parentId }) => !parentId);
-    for (const { id, display } of replaced.getItems()) {
-      scene.getSelection(roots.filter(root => root.display === display)).placeBefore(id);
-    }
-    this.bringBack = await removeNodes([replaced]);
+    scene.placeBefore(content, this.item.id);
+    this.bringBack = await removeNodes([this.item.getSelection()]);
   }
 
   async rollback() {
     await this.bringBack?.();
-    takeBack(
-      this.scene,
-      this.content.map(({ id }) => id),
-    );
+    this.scene.removeNodes(this.content);
   }
 }

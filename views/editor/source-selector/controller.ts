@@ -71,10 +71,6 @@ export class SourceSelectorController {
     return this.dualOutput.hasVerticalNodes;
   }
 
-  get hasSceneNodeMaps() {
-    return this.dualOutput.hasSceneNodeMaps;
-  }
-
   get horizontalActive() {
     return this.dualOutput.activeDisplays.horizontal;
   }
@@ -204,25 +200,17 @@ export class SourceSelectorController {
     return dropPosition > index ? EPlaceType.After : EPlaceType.Before;
   }
 
-  /** A selected row takes the whole selection along. The partners on the other canvas follow. */
+  /** A selected row takes the whole selection along. */
   async handleSort(drop: RowDrop) {
     const { activeItemIds, scene } = this;
     const ids = activeItemIds.includes(drop.dragNode.key) ? activeItemIds : drop.dragNodesKeys;
-    const reorder = async (moved: Selection, targetId = '') => {
-      if (moved.getSize() === 0 || !scene.getNode(targetId) || moved.isSelected(targetId))
-        return false;
-      await Services.EditorCommandsService.actions.return.executeCommand(
-        'ReorderNodesCommand',
-        moved,
-        targetId,
-        this.determinePlacement(drop),
-      );
-      return true;
-    };
-    if (!(await reorder(scene.getSelection(ids), drop.node.key)) || !this.hasSceneNodeMaps) return;
-    await reorder(
-      scene.getSelection(this.dualOutput.getPartnerIds(ids)),
-      this.dualOutput.getPartnerIds([drop.node.key])[0],
+    const [moved, targetId] = [scene.getSelection(ids), drop.node.key];
+    if (moved.getSize() === 0 || !scene.getNode(targetId) || moved.isSelected(targetId)) return;
+    await Services.EditorCommandsService.actions.return.executeCommand(
+      'ReorderNodesCommand',
+      moved,
+      targetId,
+      this.determinePlacement(drop),
     );
   }
 

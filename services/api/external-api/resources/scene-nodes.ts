@@ -1,7 +1,5 @@
 import { Inject, ServiceHelper } from 'services/core';
 import type * as internal from 'services/scenes';
-import { removeWithPartners } from 'services/scenes/pairs';
-import { Selection } from 'services/selection';
 import { getDefined } from 'util/defined';
 import type { Point } from 'util/item-geometry';
 import { Fallback, InjectFromExternalApi } from '../markers';
@@ -33,11 +31,6 @@ export class SceneNode<Node extends internal.SceneNode = internal.SceneNode> {
 
   getModel() {
     return getExternalNodeModel(this.sceneNode.state);
-  }
-
-  remove() {
-    const { id, sceneId } = this.sceneNode;
-    removeWithPartners(new Selection(sceneId, id));
   }
 
   /** Each field of the model becomes a property, with the value of this moment. */

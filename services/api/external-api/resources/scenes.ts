@@ -49,18 +49,6 @@ export class Scene {
     return this.onBothCanvases(this.scene.createFolder(...args));
   }
 
-  removeItem(itemId: string) {
-    this.getItem(itemId)?.remove();
-  }
-
-  removeFolder(folderId: string) {
-    this.getFolder(folderId)?.remove();
-  }
-
-  clear() {
-    this.getSelection().selectAll().remove();
-  }
-
   private onBothCanvases<Node extends internal.SceneNode>(node: Node): Node {
     this.dualOutputService.createPartnerIfNeeded(node);
     return node;

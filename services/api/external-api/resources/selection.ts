@@ -1,5 +1,4 @@
 import { ServiceHelper } from 'services/core';
-import { removeWithPartners } from 'services/scenes/pairs';
 import * as internal from 'services/selection';
 import { getDefined } from 'util/defined';
 import { Fallback, InjectFromExternalApi } from '../markers';
@@ -110,10 +109,6 @@ export class Selection {
 
   moveTo(sceneId: string, folderId?: string) {
     this.selection.moveTo(sceneId, folderId);
-  }
-
-  remove() {
-    removeWithPartners(this.selection);
   }
 
   private get scene(): Scene {

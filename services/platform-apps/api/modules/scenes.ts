@@ -1,7 +1,6 @@
 import { filter, map } from 'rxjs';
 import { Inject } from 'services/core';
 import type { DualOutputService } from 'services/dual-output';
-import type { SceneCollectionsService } from 'services/scene-collections';
 import type { Scene, SceneItem, SceneNode, ScenesService, TransformPatch } from 'services/scenes';
 import { withoutGaps } from 'util/records';
 import { adding } from '../app-limits';
@@ -60,7 +59,6 @@ export class ScenesModule extends Module {
   readonly permissions = [EApiPermissions.ScenesSources];
 
   @Inject() private dualOutputService!: DualOutputService;
-  @Inject() private sceneCollectionsService!: SceneCollectionsService;
   @Inject() private scenesService!: ScenesService;
 
   // They cost nothing while no app listens.
@@ -119,9 +117,7 @@ export class ScenesModule extends Module {
   createSceneItem(_: ApiCallContext, sceneId: unknown, sourceId: unknown) {
     const scene = this.requireScene(sceneId);
     const item = scene.addSource(asId(sourceId), { display: 'horizontal' });
-    if (this.dualOutputService.views.hasNodeMap(scene.id)) {
-      this.dualOutputService.createOrAssignOutputNode(item, 'vertical', false, scene.id);
-    }
+    this.dualOutputService.createPartnerIfNeeded(item);
     return toApiItem(item);
   }
 
@@ -141,14 +137,7 @@ export class ScenesModule extends Module {
 
   @apiMethod()
   removeSceneItem(_: ApiCallContext, sceneId: unknown, sceneItemId: unknown) {
-    const scene = this.requireScene(sceneId);
-    const item = scene.getItem(asId(sceneItemId));
-    if (!item) return;
-    const [{ id }, partner] = [item, this.partnerOf(item)];
-    scene.removeItem(id);
-    if (!partner) return;
-    scene.removeItem(partner.id);
-    this.sceneCollectionsService.removeNodeMapEntry(id, scene.id);
+    this.requireScene(sceneId).removeItem(asId(sceneItemId));
   }
 
   private requireScene(sceneId: unknown) {

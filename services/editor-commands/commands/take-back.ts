@@ -1,8 +1,0 @@
-import type { Scene } from 'services/scenes';
-import { forgetPairs } from 'services/scenes/pairs';
-
-/** Undoes the making of nodes. */
-export function takeBack(scene: Scene, nodeIds: string[]) {
-  scene.getSelection(nodeIds).remove();
-  forgetPairs(scene.id, nodeIds);
-}
