@@ -70,10 +70,9 @@ export class MarkersService extends PersistentStatefulService<MarkerLabels> {
 
   /** Only while the recording runs. It replaces a marker of the same second. */
   addMarker(id: string) {
-    const { recordingStatus, recordingStatusTime } = this.streamingService.state;
-    if (recordingStatus !== ERecordingState.Recording) return;
+    if (this.streamingService.state.recordingStatus !== ERecordingState.Recording) return;
     const label = this.views.getLabel(id) ?? '';
-    const time = Date.now() - Date.parse(recordingStatusTime);
+    const time = this.streamingService.getTimeInState('recording');
     const timestamp = formatDuration(time);
     const others = this.markers.filter(marker => formatDuration(marker.time) !== timestamp);
     this.markers = [...others, { time, label }].sort((a, b) => a.time - b.time);

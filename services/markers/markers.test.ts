@@ -32,6 +32,7 @@ test('markers of a running recording go into a list that survives any label', as
   recording('starting');
   markAfter(1, 'Too early');
   recording('start');
+  vi.setSystemTime(Date.now() + 3600_000);
   markAfter(3723, 'Replaced');
   markAfter(0.5, 'Intro');
   markAfter(1, odd);

@@ -51,6 +51,7 @@ test('the time of a stream goes on over a lost connection, which has one notice'
   stream('start');
   expect(streaming.delaySecondsRemaining).toBe(0);
   vi.advanceTimersByTime((25 * 3600 + 184) * 1000);
+  vi.setSystemTime(Date.now() - 3600_000);
 
   stream('reconnect reconnect');
   expect(notifications.getUnread()).toMatchObject([{ subType: 'DISCONNECTED', lifeTime: -1 }]);

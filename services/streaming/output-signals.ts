@@ -36,6 +36,8 @@ export class OutputSignals {
 
   /** A return from a lost connection is no start. */
   private hasBeenLive = false;
+  /** When the states last changed with a time: on a clock that nobody sets, and that stands while the machine sleeps. */
+  readonly changedAt = { streaming: performance.now(), recording: performance.now() };
 
   constructor(
     private transmission: Transmission,
@@ -103,11 +105,13 @@ export class OutputSignals {
   }
 
   private setStreamingStatus(status: EStreamingState, time?: string) {
+    if (time) this.changedAt.streaming = performance.now();
     this.streaming.SET_STREAMING_STATUS(status, time);
     this.streaming.streamingStatusChange.next(status);
   }
 
   private onRecordingStatus(status: ERecordingState, time: string, { code }: OutputSignalInfo) {
+    this.changedAt.recording = performance.now();
     this.streaming.SET_RECORDING_STATUS(status, time);
     this.streaming.recordingStatusChange.next(status);
     if (status !== ERecordingState.Recording) return;

@@ -1,6 +1,12 @@
 import { Global, NodeObs, type OutputSignalInfo } from 'obs-api';
 import { Subject } from 'rxjs';
-import { ExecuteInCurrentWindow, Inject, mutation, StatefulService } from 'services/core';
+import {
+  ExecuteInCurrentWindow,
+  ExecuteInWorkerProcess,
+  Inject,
+  mutation,
+  StatefulService,
+} from 'services/core';
 import type { DualOutputService } from 'services/dual-output';
 import { $t } from 'services/i18n';
 import type { NotificationsService } from 'services/notifications';
@@ -151,11 +157,17 @@ export class StreamingService extends StatefulService<StreamingServiceState> {
   }
 
   get formattedDurationInCurrentStreamingState() {
-    return this.formattedDurationSince(this.state.streamingStatusTime);
+    return formatDuration(this.getTimeInState('streaming'));
   }
 
   get formattedDurationInCurrentRecordingState() {
-    return this.formattedDurationSince(this.state.recordingStatusTime);
+    return formatDuration(this.getTimeInState('recording'));
+  }
+
+  /** In milliseconds. Neither a change of the system's clock nor a sleep counts. */
+  @ExecuteInWorkerProcess()
+  getTimeInState(output: 'streaming' | 'recording') {
+    return performance.now() - this.signals.changedAt[output];
   }
 
   @ExecuteInCurrentWindow()
@@ -400,7 +412,7 @@ export class StreamingService extends StatefulService<StreamingServiceState> {
   }
 
   sendStreamEndEvent() {
-    const duration = Math.round((Date.now() - this.streamingStateChangeTime.getTime()) / 1000);
+    const duration = Math.round(this.getTimeInState('streaming') / 1000);
     this.recordGoals(duration);
     this.statistics.sendEnd(duration);
   }

@@ -52,7 +52,9 @@ export async function startOutputs(loadMore: () => Promise<object>[] = () => [])
   ]);
   const { getService } = studio;
   const { NodeObs } = studio.obs;
-  vi.useFakeTimers({ toFake: ['Date', 'setTimeout', 'clearTimeout', 'setInterval'] });
+  vi.useFakeTimers({
+    toFake: ['Date', 'performance', 'setTimeout', 'clearTimeout', 'setInterval'],
+  });
   for (const level of ['debug', 'warn'] as const) vi.spyOn(console, level).mockReturnValue();
 
   const orders: string[] = [];

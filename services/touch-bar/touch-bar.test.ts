@@ -82,6 +82,7 @@ test('the button, the timer and the figures follow the stream', async () => {
   touch(goLive);
   expect(toggle).toHaveBeenCalledOnce();
 
+  vi.spyOn(streaming, 'getTimeInState').mockReturnValue(2000);
   const become = (status: EStreamingState) => {
     streaming.SET_STREAMING_STATUS(status, new Date().toISOString());
     streaming.streamingStatusChange.next(status);

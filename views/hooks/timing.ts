@@ -1,5 +1,6 @@
 import { useEffect, useReducer, useRef, useState } from 'react';
 import type { Observable } from 'rxjs';
+import { formatDuration } from 'services/streaming/durations';
 import { type Callback, debounce, throttle } from 'util/time';
 
 /** Made once a view: the first callback counts. */
@@ -27,13 +28,22 @@ export function useRenderInterval(callback: () => void, delay: number, condition
   }, [count, delay, condition]);
 }
 
-/** A text that changes with the time, read again at each interval. Empty during the first. */
-export function useClockText(read: () => string, interval: number) {
+/**
+ * How long something has gone on, as text; empty during the first interval. It is asked once for the
+ * milliseconds so far, and then the window counts: the system's clock can be set meanwhile.
+ */
+export function useElapsedTime(ask: () => Promise<number>, interval: number) {
   const [text, setText] = useState('');
   useEffect(() => {
-    const timer = setInterval(() => setText(read()), interval);
+    let start: number | null = null;
+    void ask().then(elapsed => {
+      start = performance.now() - elapsed;
+    });
+    const timer = setInterval(() => {
+      if (start !== null) setText(formatDuration(performance.now() - start));
+    }, interval);
     return () => clearInterval(timer);
-  }, [read, interval]);
+  }, [ask, interval]);
   return text;
 }
 

@@ -1,7 +1,7 @@
 import cx from 'classnames';
 import { $t } from 'services/i18n';
 import { ERecordingState } from 'services/streaming';
-import { useClockText, useDebounce } from 'views/hooks/timing';
+import { useDebounce, useElapsedTime } from 'views/hooks/timing';
 import { useStoreState } from 'views/hooks/use-store-state';
 import { Services } from 'views/services';
 import { RoundButton } from './RoundButton';
@@ -10,10 +10,10 @@ import styles from './StudioFooter.module.css';
 /** A double click must not start a recording and stop it again. */
 const doubleClickTime = 200;
 
-const readDuration = () => Services.StreamingService.formattedDurationInCurrentRecordingState;
+const askForTime = () => Services.StreamingService.actions.return.getTimeInState('recording');
 
 function RecordingTimer() {
-  const text = useClockText(readDuration, 1000);
+  const text = useElapsedTime(askForTime, 1000);
   return (
     <span role="timer" className={styles.recordTime}>
       {text}

@@ -1,7 +1,7 @@
 import cx from 'classnames';
 import { $t } from 'services/i18n';
 import { EStreamingState } from 'services/streaming';
-import { useClockText } from 'views/hooks/timing';
+import { useElapsedTime } from 'views/hooks/timing';
 import { useRealmObject } from 'views/hooks/use-realm-object';
 import { useStoreState } from 'views/hooks/use-store-state';
 import { Services } from 'views/services';
@@ -12,7 +12,7 @@ import { LiveDockContext } from './live-dock-controller';
 import { ShareStreamLink } from './ShareStreamLink';
 
 function ElapsedTime() {
-  const text = useClockText(useController(LiveDockContext).getElapsedStreamTime, 200);
+  const text = useElapsedTime(useController(LiveDockContext).askForStreamTime, 200);
   return <span role="timer">{text}</span>;
 }
 

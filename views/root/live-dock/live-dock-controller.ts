@@ -143,8 +143,8 @@ export class LiveDockController {
     return !this.platform || (!this.isStreaming && this.isPlatform(chatWhileLive));
   }
 
-  getElapsedStreamTime() {
-    return Services.StreamingService.formattedDurationInCurrentStreamingState;
+  askForStreamTime() {
+    return Services.StreamingService.actions.return.getTimeInState('streaming');
   }
 
   isPlatform(platforms: PlatformName | PlatformName[]) {
