@@ -70,6 +70,7 @@ export class RecentEventsService extends StatefulService<RecentEventsState> {
 
   private socketConnection: Subscription | undefined;
   private safeModeTimeout: ReturnType<typeof setTimeout> | undefined;
+  /** Of two fetches of the list, only the newer counts. */
   private newestBuild = 0;
   private readonly filterSaves = new Mutex();
 

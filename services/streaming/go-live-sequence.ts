@@ -32,7 +32,10 @@ const relaySteps = {
   },
 } as const;
 
-/** From the user's settings to a stream that is live on their platforms, item by item of the checklist. */
+/**
+ * From the user's settings to a stream that is live on their platforms, item by item of the checklist.
+ * Each platform first hands out a target, and then the relay gets those of the canvases that take it.
+ */
 export class GoLiveSequence {
   @Inject() private dualOutputService!: DualOutputService;
   @Inject('RestreamService') private relay!: RestreamService;

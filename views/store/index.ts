@@ -1,4 +1,7 @@
-/** State that views share and no other window sees: view modules and controllers. */
+/**
+ * State that views share and no other window sees: in view modules, and in the controllers of some
+ * older views. New state takes a module.
+ */
 export * from './controller';
 export { mutation } from './fields';
 export * from './form-binding';

@@ -19,7 +19,10 @@ const logLimit = 2 ** 18;
 const notStarted = (error: Error) =>
   new Error(`Child process threw an error. Error message: ${error.message}.`);
 
-/** Runs the detector over a recording. Fulfilled as soon as it has named the highlights. */
+/**
+ * Runs the detector over a recording. Fulfilled as soon as it has named the highlights. It is somebody
+ * else's program: what it prints is checked, and it ends with all that it has started.
+ */
 export function getHighlightClips(
   videoUri: string,
   userId: string,

@@ -21,7 +21,10 @@ interface Studio {
   noteServerIsEmpty(isEmpty: boolean): void;
 }
 
-/** Keeps the user's collections and the server's copies in step, one pass at a time. */
+/**
+ * Keeps the user's collections and the server's copies in step, one pass at a time. One follows each
+ * login and each change of the list, and one comes before a logout and the end of the studio.
+ */
 export class CloudSync {
   @Inject('SceneCollectionsStateService') private stateService!: SceneCollectionsStateService;
   @Inject('SceneCollectionsServerApiService') private serverApi!: SceneCollectionsServerApiService;

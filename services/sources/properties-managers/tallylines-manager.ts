@@ -73,6 +73,7 @@ export class TallylinesManager extends DefaultManager {
     return text && unescapeNewline(text);
   }
 
+  /** Past the history of edits: nobody has made this one. */
   private followStatistic() {
     const output = this.tallylinesService.output.value;
     const statname = String(this.settings.statname);
