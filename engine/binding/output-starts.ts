@@ -27,6 +27,8 @@ const usual = (encoder: EncoderFamily) => ({
 });
 
 const lowCpuPreset = 'ultrafast';
+/** Between the key frames that services want. */
+const serviceKeyframeSeconds = 2;
 
 function outputSize(context: VideoContext) {
   const { outputWidth, outputHeight, scaleType } = context.video;
@@ -62,19 +64,30 @@ function streamEncoder(context: VideoContext, stream: StreamName): EncoderSettin
   }
   const form = advancedOutput;
   const encoder = familyIn(form, 'Encoder');
+  const keyframeSeconds = form.number('keyint_sec');
+  const isForService = form.flag('ApplyServiceSettings') && streamTargets[stream].isKnownService;
   return {
-    encoder,
+    ...usual(encoder),
     ...rescaledSize(form, context, 'Rescale', 'RescaleRes'),
-    rateControl: form.text('rate_control') as EncoderSettings['rateControl'],
+    ...rateControl(form, 'rate_control', 'crf'),
     bitrate: allowedBitrate(form, 'bitrate', 'ApplyServiceSettings', stream),
     fillsToRate: true,
-    crf: form.number('crf'),
-    keyframeSeconds: form.number('keyint_sec'),
+    keyframeSeconds,
+    ...(isForService && {
+      rateControl: 'CBR',
+      keyframeSeconds: Math.min(keyframeSeconds, serviceKeyframeSeconds),
+    }),
     preset: form.text(families[encoder].presetRow.advanced),
     profile: form.text('profile'),
     tune: form.text('tune'),
     options: advancedOptions(form),
   };
+}
+
+/** The row of the quality is hidden, and counts for nothing, unless it is what controls the rate. */
+function rateControl(form: Form, control: string, quality: string) {
+  const chosen = form.text(control) as EncoderSettings['rateControl'];
+  return { rateControl: chosen, ...(chosen === 'CRF' && { crf: form.number(quality) }) };
 }
 
 function allowedBitrate(form: Form, bitrate: string, isEnforced: string, stream: StreamName) {
@@ -171,9 +184,8 @@ function advancedRecording(context: VideoContext): RecordingEncoder {
   const video: EncoderSettings = {
     ...usual(familyIn(form, 'RecEncoder')),
     ...rescaledSize(form, context, 'RecRescale', 'RecRescaleRes'),
-    rateControl: form.text('Recrate_control') as EncoderSettings['rateControl'],
+    ...rateControl(form, 'Recrate_control', 'Reccrf'),
     bitrate: form.number('Recbitrate'),
-    crf: form.number('Reccrf'),
   };
   return { encoderOf: 'recording', video, audio };
 }

@@ -235,6 +235,43 @@ test.each([
   },
 );
 
+test.each([
+  { streamType: 'rtmp_common', enforced: true, wanted: { rateControl: 'CBR', keyframeSeconds: 2 } },
+  { streamType: 'rtmp_common', enforced: false, wanted: { rateControl: 'CRF', crf: 5 } },
+  {
+    streamType: 'rtmp_custom',
+    enforced: true,
+    wanted: { rateControl: 'CRF', keyframeSeconds: 10 },
+  },
+])(
+  'a stream to $streamType is encoded as its service wants it ($enforced)',
+  ({ streamType, enforced, wanted }) => {
+    write('Stream', 'streamType', streamType);
+    write('Output', 'Mode', 'Advanced');
+    write('Output', 'ApplyServiceSettings', enforced);
+    write('Output', 'rate_control', 'CRF');
+    write('Output', 'crf', 5);
+    write('Output', 'keyint_sec', 10);
+    expect(nextStream().video).toMatchObject(wanted);
+  },
+);
+
+test('a quality that was chosen for "CRF" does not count under "VBR"', () => {
+  write('Output', 'Mode', 'Advanced');
+  write('Output', 'RecEncoder', 'obs_x264');
+  for (const [control, quality] of [
+    ['rate_control', 'crf'],
+    ['Recrate_control', 'Reccrf'],
+  ]) {
+    write('Output', quality, 5);
+    write('Output', control, 'VBR');
+  }
+  const video = { rateControl: 'VBR', crf: 23 };
+  write('Output', 'ApplyServiceSettings', false);
+  expect(nextStream()).toMatchObject({ video });
+  expect(recordingStart(horizontalContext())).toMatchObject({ video });
+});
+
 test('a named service is streamed to at the server that the studio has given for it', () => {
   const at = (name: string) => `rtmp://127.0.0.1/${name}`;
   NodeObs.SetIngestServers({

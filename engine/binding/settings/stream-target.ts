@@ -141,6 +141,11 @@ class StreamTarget {
     return this.form === this.common && this.form.text('service') === 'Twitch';
   }
 
+  /** One that the studio knows by name, and not somebody's own server. */
+  get isKnownService(): boolean {
+    return this.form === this.common && services.has(this.form.text('service'));
+  }
+
   get highestBitrate(): number {
     if (this.form === this.custom) return Number.POSITIVE_INFINITY;
     return highestBitrates.get(this.form.text('service')) ?? Number.POSITIVE_INFINITY;
