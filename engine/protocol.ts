@@ -307,8 +307,23 @@ export interface EngineStart {
 export interface DeviceList {
   inputAudio: { id: string; description: string }[];
   outputAudio: { id: string; description: string }[];
-  /** `resolutions` are texts such as "1280x720", largest first. */
-  video: { id: string; description: string; resolutions?: string[] }[];
+  video: CameraRecord[];
+  screens: PlacedDevice[];
+}
+
+/** Cameras and screens are known by what they are. */
+interface PlacedDevice {
+  id: string;
+  /** What older settings call whatever is there now. */
+  place?: string;
+}
+
+interface CameraRecord extends PlacedDevice {
+  description: string;
+  /** Texts such as "1280x720", largest first. */
+  resolutions?: string[];
+  /** Where it is plugged in: its id while another camera that is just the same is there too. */
+  path?: string;
 }
 
 export type OutputSignalName =

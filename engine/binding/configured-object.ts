@@ -59,7 +59,7 @@ export abstract class ConfiguredObject extends EngineObject {
 
   protected abstract settingsChanged(): void;
 
-  private merge(patch: Settings | null | undefined) {
+  protected merge(patch: Settings | null | undefined) {
     for (const [name, value] of Object.entries(patch ?? {}))
       if (value === null || value === undefined) delete this.written[name];
       else this.written[name] = copyPlain(value);

@@ -6,6 +6,8 @@ import { userFiles } from './user-files';
 export interface Device {
   id: string;
   description: string;
+  /** Of a camera: what older settings call whatever is there now. */
+  place?: string;
 }
 
 const defaultDevice: Device = { id: 'default', description: 'Default' };
@@ -18,7 +20,8 @@ let names: Record<string, unknown> = {};
 
 export function setDevices(devices: DeviceList) {
   known = devices;
-  const listed = [devices.inputAudio, devices.outputAudio, devices.video].flat();
+  const cameras = devices.video.map(camera => ({ ...camera, id: camera.path ?? camera.id }));
+  const listed = [devices.inputAudio, devices.outputAudio, cameras, devices.video].flat();
   names = {
     ...names,
     ...userFiles.readRecord(namesFile),
@@ -34,8 +37,20 @@ const withDefault = (devices: Device[] = []): Device[] => [
 
 export const inputAudioDevices = () => copyPlain(withDefault(known?.inputAudio));
 export const outputAudioDevices = () => copyPlain(withDefault(known?.outputAudio));
-export const videoDevices = (): Device[] =>
-  (known?.video ?? []).map(({ id, description }) => ({ id, description }));
+/** One that was chosen while it had a twin keeps that name as long as it is plugged in there. */
+export const videoDevices = (chosen?: unknown): Device[] =>
+  (known?.video ?? []).map(({ id, path, place, description }) => ({
+    id: path && path === chosen ? path : id,
+    description,
+    place,
+  }));
+
+/** The id of the camera or screen that is at a place now; null for what is no place. */
+export function deviceAt(place: unknown): string | null {
+  if (!known || typeof place !== 'string') return null;
+  const found = [...known.video, ...known.screens].find(device => device.place === place);
+  return found && found.id !== place ? found.id : null;
+}
 
 /**
  * Entries for a property that chooses a device. The chosen one is always offered: the studio replaces
@@ -53,7 +68,7 @@ const commonResolutions = ['1920x1080', '1280x720', '960x540', '640x480', '640x3
 /** Sizes that a camera offers; the common ones and the chosen one for a camera that doesn't say. */
 export function cameraResolutions(deviceId: unknown, chosen: unknown): string[] {
   if (!deviceId) return [];
-  const camera = known?.video.find(device => device.id === deviceId);
+  const camera = known?.video.find(({ id, path }) => id === deviceId || path === deviceId);
   if (camera?.resolutions?.length) return [...camera.resolutions];
   const isCommon = !chosen || commonResolutions.includes(String(chosen));
   return isCommon ? commonResolutions : [...commonResolutions, String(chosen)];

@@ -2,6 +2,7 @@ import type { Change, FilterState, Settings, SourceAction, SourceState } from '.
 import { sourceCallback } from './callbacks';
 import { ConfiguredObject } from './configured-object';
 import { connectorCalls, type PluginAnswer } from './connector-calls';
+import { deviceAt } from './devices';
 import { NameTable } from './engine-object';
 import type { Filter } from './filter';
 import { journal, type Recorded } from './journal';
@@ -67,6 +68,7 @@ export class Input extends ConfiguredObject implements Recorded {
     settings?: Settings | null,
   ) {
     super(name, type, settings);
+    this.nameDevice();
     this.hasSound = this.soundFromSettings() ?? (type.flags & OutputFlag.audio) !== 0;
     this.pictureSize = this.sizeFromSettings() ?? this.pictureSize;
     inputs.add(this);
@@ -269,6 +271,7 @@ export class Input extends ConfiguredObject implements Recorded {
 
   /** Open forms then read their lists of devices again. */
   devicesChanged() {
+    if (this.nameDevice()) this.settingsChanged();
     if (!this.type.listsDevices) return;
     this.formVersion++;
     this.tellStudio();
@@ -303,6 +306,7 @@ export class Input extends ConfiguredObject implements Recorded {
   }
 
   protected settingsChanged() {
+    this.nameDevice();
     journal.touch(this);
     this.takeReport(this.pictureSize);
   }
@@ -314,6 +318,14 @@ export class Input extends ConfiguredObject implements Recorded {
   protected dispose() {
     for (const filter of this.attached.splice(0)) filter.detach();
     journal.remove(this, { op: 'drop-source', handle: this.handle });
+  }
+
+  /** Older settings name a device by its place, where another one may be tomorrow. */
+  private nameDevice(): boolean {
+    const setting = this.type.device;
+    const id = setting && deviceAt(this.setting(setting));
+    if (id) this.merge({ [setting]: id });
+    return !!id;
   }
 
   private soundFromSettings() {

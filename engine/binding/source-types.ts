@@ -40,6 +40,8 @@ export interface SourceType extends ObjectType {
   hotkeys?: readonly string[];
   /** For sources whose forms list devices. */
   listsDevices?: boolean;
+  /** For sources of a camera or a screen: the setting that names it. */
+  device?: string;
   /** For sources that have sound only while this setting names a device. */
   soundDevice?: string;
   /** For sources whose settings alone say how large they are. */
@@ -171,11 +173,12 @@ const offered: SourceType[] = [
   {
     id: 'dshow_input',
     flags: video | audio | asynchronous,
+    device: 'video_device_id',
     soundDevice: 'audio_device_id',
     listsDevices: true,
     properties: [
       list('video_device_id', 'Device', '', it =>
-        deviceEntries(videoDevices(), it.video_device_id),
+        deviceEntries(videoDevices(it.video_device_id), it.video_device_id),
       ),
       list('res_type', 'Resolution/FPS Type', 0, [
         { name: 'Device Default', value: 0 },
@@ -211,7 +214,13 @@ const offered: SourceType[] = [
       }),
     ],
   },
-  { id: 'screen_capture', flags: video, configurable: true, properties: [] },
+  {
+    id: 'screen_capture',
+    flags: video,
+    configurable: true,
+    device: 'capture_source_list',
+    properties: [],
+  },
   {
     id: 'mediasoupconnector',
     flags: video | audio | OutputFlag.doNotDuplicate,

@@ -6,6 +6,8 @@ import { readFileSync } from 'node:fs';
 import { constants, setPriority } from 'node:os';
 import type { Change, DeviceList, EngineStart, Report } from 'engine/protocol';
 import { isDeepEqual } from 'util/deep-equal';
+import { followScreens } from 'util/desktop/screens';
+import { XServer } from 'util/desktop/x-server';
 import { childProcesses, LoadMeter, sumLoads } from 'util/process-load';
 import { sleep } from 'util/time';
 import { complainTo } from './complaints';
@@ -69,7 +71,7 @@ function apply(changes: Change[]) {
 
 async function reportDevices(cameras: Cameras, sound: SoundSide) {
   let told: DeviceList | null = null;
-  let devices: DeviceList = { inputAudio: [], outputAudio: [], video: [] };
+  let devices: DeviceList = { inputAudio: [], outputAudio: [], video: [], screens: [] };
   const update = (lists: Partial<DeviceList>) => {
     devices = { ...devices, ...lists };
     if (!isDeepEqual(told, devices)) tell({ report: 'devices', devices });
@@ -78,8 +80,18 @@ async function reportDevices(cameras: Cameras, sound: SoundSide) {
   sound.onDevices(update);
   const look = () =>
     Promise.all([cameras.list().then(video => update({ video })), sound.lookForDevices()]);
-  await look();
+  await Promise.all([look(), reportScreens(screens => update({ screens }))]);
   await watchDevices(() => look().catch(complain));
+}
+
+/** Without a display there are none. */
+async function reportScreens(report: (screens: DeviceList['screens']) => void) {
+  const display = process.env.DISPLAY;
+  const server = display && (await XServer.connect(display, () => {}).catch(() => null));
+  if (!server) return;
+  await followScreens(server, screens =>
+    report(screens.map(({ names }) => ({ id: names[0], place: names.at(-1) }))),
+  ).catch(complain);
 }
 
 function reportFigures({ outputs, pictures }: Engine) {

@@ -37,6 +37,11 @@ export class DefaultHardwareService extends PersistentStatefulService<DefaultHar
   /** Worker only. A device can be unplugged while its preview exists. */
   private previewIds = new Set<string>();
 
+  override init() {
+    super.init();
+    this.nameWebcam();
+  }
+
   get videoDevices(): HardwareDevice[] {
     return this.hardwareService.dshowDevices;
   }
@@ -71,6 +76,7 @@ export class DefaultHardwareService extends PersistentStatefulService<DefaultHar
   /** A source for each microphone and for each camera that has none, with the device's id as its own. */
   createTemporarySources() {
     this.hardwareService.refreshDevices();
+    this.nameWebcam();
     const { microphone, camera, cameraSetting } = getCaptureTypes();
     const captured = this.existingVideoDeviceSources.map(({ deviceId }) => deviceId);
     const cameraIds = this.videoDevices.map(({ id }) => id).filter(Boolean);
@@ -118,6 +124,13 @@ export class DefaultHardwareService extends PersistentStatefulService<DefaultHar
 
   toggleMuteNotifications() {
     this.SET_ENABLE_MUTE_NOTIFICATIONS(!this.state.enableMuteNotifications);
+  }
+
+  /** Older settings name it by its place, where another camera may be tomorrow. */
+  private nameWebcam() {
+    const { defaultVideoDevice } = this.state;
+    const webcam = this.videoDevices.find(({ place }) => place && place === defaultVideoDevice);
+    if (webcam) this.SET_DEVICE('video', webcam.id);
   }
 
   private createPreview(id: string, type: string, settings: Settings) {

@@ -1,5 +1,7 @@
+import type { Settings } from 'obs-api';
 import { type Studio, startStudio } from 'services/scenes/studio.fixture';
 import type { UsageStatisticsService } from 'services/usage-statistics';
+import { plugIn as plugInDevices } from 'test/helpers/devices';
 import { beforeEach, expect, test, vi } from 'vitest';
 import type { DefaultHardwareService, HardwareService } from './index';
 
@@ -46,6 +48,26 @@ test.each([
   plugIn(...cameras);
   defaults.createTemporarySources();
   expect(defaults.state.defaultVideoDevice).toBe(chosen);
+});
+
+test('a webcam that was stored by its place is from then on known by its name', async () => {
+  const other = { id: 'other', description: 'Other' };
+  const old = { video_device_id: '/dev/video0' };
+  const create = (settings: Settings) =>
+    studio.sources.createSource('Camera', 'dshow_input', settings)!;
+  vi.restoreAllMocks();
+  await plugInDevices({ video: [{ ...other, place: '/dev/video1' }] });
+  defaults.setDefault('video', '/dev/video0');
+  const source = create(old);
+  expect(source.getSettings()).toMatchObject(old);
+
+  await plugInDevices({ video: [{ ...other, id: 'webcam', place: '/dev/video0' }] });
+  defaults.createTemporarySources();
+  expect(defaults.state.defaultVideoDevice).toBe('webcam');
+  await plugInDevices({ video: [{ ...other, place: '/dev/video0' }] });
+  for (const each of [source, create({})]) {
+    expect(each.getSettings().video_device_id).toBe('webcam');
+  }
 });
 
 test('a new camera shows the default webcam with its preset; another one gets none', () => {

@@ -20,7 +20,7 @@ interface HardwareState {
 }
 
 const ofType = (type: EDeviceType, devices: Device[]): HardwareDevice[] =>
-  devices.map(({ id, description }) => ({ id, description, type }));
+  devices.map(device => ({ ...device, type }));
 
 const isVirtual = ({ description }: Device) => description === 'NVIDIA Broadcast';
 

@@ -240,7 +240,7 @@ export class WindowsService extends StatefulService<WindowsState> {
     return this.desktop.find(windowId)?.bounds;
   }
 
-  /** In the order in which "monitor:N" counts them. */
+  /** In the order in which they are offered for capture. */
   getDisplays(): readonly ScreenDisplay[] {
     return this.desktop.displays;
   }

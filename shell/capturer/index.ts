@@ -33,7 +33,7 @@ async function describeScreens(server: XServer): Promise<CaptureSource[]> {
   const { depth } = await getGeometry(server, server.root);
   return Promise.all(
     screens.map(async (area, index) => ({
-      id: `monitor:${index}`,
+      id: area.names[0],
       name: `Screen ${index + 1}`,
       display_id: String(index + 1),
       thumbnail: await takeThumbnail(server, server.root, depth, area),

@@ -2,8 +2,9 @@ import type { DeviceList } from 'engine/protocol';
 
 /** Tells the engine's model of the test's worker that these are all devices. */
 export async function plugIn(devices: Partial<DeviceList>) {
-  const { setDevices } = await import('engine/binding/devices');
-  setDevices({ inputAudio: [], outputAudio: [], video: [], ...devices });
+  const { takeReport } = await import('engine/binding/reports');
+  const none = { inputAudio: [], outputAudio: [], video: [], screens: [] };
+  takeReport({ report: 'devices', devices: { ...none, ...devices } });
 }
 
 export const plugInCamera = (id: string, resolutions: string[] = []) =>

@@ -43,6 +43,7 @@ declare module 'x11' {
     require<Extension>(name: string, callback: Callback<Extension>): void;
     AllocID(): number;
     InternAtom(onlyIfExists: boolean, name: string, callback: Callback<number>): void;
+    GetAtomName(atom: number, callback: Callback<string>): void;
     ChangeWindowAttributes(
       window: number,
       values: { eventMask?: number; backgroundPixel?: number },
@@ -161,6 +162,10 @@ declare module 'x11' {
       property: number,
       time: number,
     ): void;
+    /** The next three are for requests of our own. */
+    seq_num: number;
+    pack_stream: { put(request: Buffer): void; submit(hasReply: boolean): void };
+    replies: Record<number, [read: (answer: Buffer) => unknown, callback: Callback<never>]>;
     close(): void;
     /** Without waiting for the server. */
     terminate(): void;
@@ -231,11 +236,22 @@ declare module 'x11' {
   }
 
   export interface Monitors {
+    majorOpcode: number;
     NotifyMask: { ScreenChange: number };
     SelectInput(window: number, mask: number): void;
     GetScreenResourcesCurrent(window: number, callback: Callback<ScreenResources>): void;
     GetOutputInfo(output: number, time: number, callback: Callback<Output>): void;
     GetCrtcInfo(crtc: number, time: number, callback: Callback<Crtc>): void;
+    GetOutputProperty(
+      output: number,
+      property: number,
+      type: 0,
+      offset: number,
+      length: number,
+      remove: boolean,
+      pending: boolean,
+      callback: Callback<{ data: Buffer }>,
+    ): void;
   }
 
   export interface Xinerama {

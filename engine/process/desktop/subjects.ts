@@ -1,4 +1,4 @@
-import { listScreens } from 'util/desktop/screens';
+import { findScreen, followScreens } from 'util/desktop/screens';
 import { reply, type XServer } from 'util/desktop/x-server';
 import type { Area } from 'util/rect';
 import x11, { type Geometry } from 'x11';
@@ -22,7 +22,7 @@ export interface Subject {
 export type OpenSubject = (server: XServer) => Promise<Subject>;
 
 export const screenSubject =
-  (index: number): OpenSubject =>
+  (name: string): OpenSubject =>
   async server => {
     const subject: Subject = {
       window: server.root,
@@ -31,12 +31,9 @@ export const screenSubject =
       fetch: (fetcher, area) => fetcher.fetch(server.root, area).catch(() => null),
       corner: async area => area,
     };
-    const measure = async () => {
-      subject.area = (await listScreens(server))[index] ?? null;
-    };
-    server.watch(server.root, x11.eventMask.StructureNotify);
-    server.onEvent(({ name }) => name === 'ConfigureNotify' && void measure());
-    await measure();
+    await followScreens(server, screens => {
+      subject.area = findScreen(screens, name) ?? null;
+    });
     return subject;
   };
 

@@ -1,4 +1,4 @@
-import { mkdirSync, symlinkSync, writeFileSync } from 'node:fs';
+import { mkdirSync, rmSync, symlinkSync, writeFileSync } from 'node:fs';
 import { join } from 'node:path';
 import { makeFolder } from 'test/helpers/folder';
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';
@@ -12,7 +12,7 @@ beforeEach(() => {
   const program = `#!/bin/sh\nfor last; do :; done\ncat "${root}$last" >&2\nexit 1\n`;
   writeFileSync(join(root, 'ffmpeg'), program, { mode: 0o755 });
   vi.stubEnv('PATH', `${root}:${process.env.PATH}`);
-  for (const folder of ['dev', 'sys/class/video4linux']) {
+  for (const folder of ['dev/v4l/by-id', 'dev/v4l/by-path', 'sys/class/video4linux']) {
     mkdirSync(join(root, folder), { recursive: true });
   }
 });
@@ -92,11 +92,34 @@ test.each<{ name: string; raw: Rates; mjpeg: string[]; isUsb?: boolean }>([
 ])('$name gives MJPEG where raw pictures would be slower', async ({ raw, mjpeg, isUsb }) => {
   plugIn('video0', raw, fast, isUsb);
   const cameras = new Cameras({}, root);
-  expect(await cameras.list()).toEqual([
-    { id: '/dev/video0', description: 'Camera', resolutions: Object.keys(fast).reverse() },
-  ]);
+  expect((await cameras.list())[0].resolutions).toEqual(Object.keys(fast).reverse());
   for (const size of ['', ...Object.keys(fast)]) {
     const command = await cameras.find('/dev/video0', size);
     expect(command?.includes('mjpeg'), size).toBe(mjpeg.includes(size));
   }
+});
+
+test('a camera is known by what it is, and by its socket while another one is just the same', async () => {
+  const link = (name: string, target: string) =>
+    symlinkSync(`../../${target}`, join(root, 'dev/v4l', name));
+  const cameras = new Cameras({}, root);
+  const ids = async () => (await cameras.list()).map(({ id, place }) => `${place} ${id}`);
+  const isAt = async (id: string) => (await cameras.find(id, ''))?.at(-1);
+  plugIn('video2', fast, fast);
+  expect(await ids(), 'a system without lasting names').toEqual(['/dev/video2 /dev/video2']);
+  link('by-id/usb-cheap', 'video2');
+  link('by-path/socket-1', 'video2');
+  expect(await ids()).toEqual(['/dev/video2 /dev/v4l/by-id/usb-cheap']);
+  expect(await isAt('/dev/v4l/by-id/usb-cheap')).toBe('/dev/video2');
+
+  plugIn('video0', fast, fast);
+  link('by-path/socket-2', 'video0');
+  expect(await ids()).toEqual([
+    '/dev/video0 /dev/v4l/by-path/socket-2',
+    '/dev/video2 /dev/v4l/by-path/socket-1',
+  ]);
+  rmSync(join(root, 'sys/class/video4linux/video0'), { recursive: true });
+  rmSync(join(root, 'dev/v4l/by-path/socket-2'));
+  expect(await isAt('/dev/v4l/by-path/socket-1')).toBe('/dev/video2');
+  expect(await isAt('/dev/v4l/by-path/socket-2')).toBeUndefined();
 });

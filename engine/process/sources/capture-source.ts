@@ -66,8 +66,7 @@ export class CaptureSource implements PictureSource {
     this.target = target;
     this.choice?.close();
     this.choice = null;
-    const screen = /^monitor:(\d+)$/.exec(target)?.[1];
-    this.show(screen ? screenSubject(Number(screen)) : null);
+    this.show(target.startsWith('monitor:') ? screenSubject(target) : null);
     const wanted = target === anyGame ? 'game' : parseWindowId(target);
     if (!wanted) return;
     this.choice = new WindowChoice(this.tools.windows, wanted, number =>

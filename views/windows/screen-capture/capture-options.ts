@@ -19,12 +19,15 @@ export async function loadCaptureOptions(): Promise<CaptureOption[]> {
   const displays = await Services.WindowsService.actions.return.getDisplays();
   return [
     { type: 'game', description: $t('Automatic'), value: 'game:1' },
-    ...displays.map(({ id }, index) => ({
-      type: 'screen' as const,
-      description: `Screen ${index + 1}`,
-      value: `monitor:${index}`,
-      thumbnail: screens.find(screen => screen.display_id === String(id))?.thumbnail,
-    })),
+    ...displays.map(({ id }, index) => {
+      const screen = screens.find(screen => screen.display_id === String(id));
+      return {
+        type: 'screen' as const,
+        description: `Screen ${index + 1}`,
+        value: screen?.id ?? `monitor:${index}`,
+        thumbnail: screen?.thumbnail,
+      };
+    }),
     ...windows.map(({ id, name, thumbnail, appIcon }) => ({
       type: 'window' as const,
       description: name,
