@@ -64,7 +64,7 @@ export class MediaFile {
   private movedAt = performance.now();
 
   constructor(readonly options: MediaFileOptions) {
-    const { sound } = options;
+    const { sound, format } = options;
     const { width, height, frameRate, configurations } = options.packets;
     this.from = options.from;
     this.numbers = new Map([[pictureTrack, 1]]);
@@ -75,7 +75,11 @@ export class MediaFile {
       [
         ...['-hide_banner', '-loglevel', 'error', '-nostdin', '-y'],
         ...['-f', 'matroska', '-i', 'pipe:0', '-map', '0', '-c', 'copy'],
-        ...['-flush_packets', '1', ...options.format.arguments, `file:${options.path}`],
+        // where mp4 and mov have the name of a track
+        ...sound.flatMap(({ name }, index) =>
+          name && format.isFragmented ? [`-metadata:s:a:${index}`, `handler_name=${name}`] : [],
+        ),
+        ...['-flush_packets', '1', ...format.arguments, `file:${options.path}`],
       ],
       { stdio: ['pipe', 'ignore', 'pipe'], detached: true },
     );

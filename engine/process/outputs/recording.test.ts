@@ -21,10 +21,16 @@ afterAll(() => rm(folder, { recursive: true, force: true }));
 const start = (request: RecordingStart) => ({ op: 'start-output', start: request }) as const;
 const stop = { op: 'stop-output', output: 'recording', force: false } as const;
 
+const readTags = (file: string) =>
+  execFileSync('ffprobe', ['-v', 'error', '-show_entries', 'stream_tags', file], {
+    encoding: 'utf8',
+  });
+
 describe.concurrent('a recording', () => {
   test.each(['mp4', 'mkv', 'mov', 'flv', 'ts'])('as %s is complete', async format => {
     const studio = new TestStudio();
-    const request = recordingTo(path.join(folder, format));
+    const audio = [{ ...track, name: 'Everyone' }];
+    const request = recordingTo(path.join(folder, format), { audio });
     studio.apply(start({ ...request, file: { ...request.file, format } }));
     await studio.until('recording', 'start');
     await studio.encodes(2.5);
@@ -38,6 +44,7 @@ describe.concurrent('a recording', () => {
     );
     const media = await inspect(file!);
     expect(media.codecs).toEqual(['h264', 'aac']);
+    if (!['flv', 'ts'].includes(format)) expect(readTags(file!)).toContain('Everyone');
     expect(missingPictures(media.counts)).toBeLessThanOrEqual(studio.skippedPictures);
     expect(media.frames).toBeGreaterThan(60);
     expect(Math.abs(info.durationMs! - media.durationMs)).toBeLessThan(5);
