@@ -14,7 +14,6 @@ import type { StreamingService } from 'services/streaming';
 import { EStreamingState } from 'services/streaming/records';
 import { type StreamErrorType, throwStreamError } from 'services/streaming/stream-error';
 import type { UserService } from 'services/user';
-import type { CanvasDisplay } from 'services/video/canvas-display';
 import { openExternal } from 'shell/client/external';
 import { isTestRun } from 'util/build-mode';
 import { describeFailure, warnOfFailure } from 'util/requests';
@@ -201,11 +200,9 @@ export abstract class BasePlatformService<
     if (!this.hasLastingKey) this.streamTarget = undefined;
   }
 
-  /** With several destinations the engine sends to the relay, which asks for `streamTarget`. */
-  protected setStreamTarget(target: DestinationTarget, display?: CanvasDisplay) {
+  /** Where the next stream reaches the platform: `StreamTargets` tells the engine, or the relay. */
+  protected setStreamTarget(target: DestinationTarget) {
     this.streamTarget = target.server && target.key ? target : undefined;
-    if (this.streamingService.views.isMultiplatformMode) return;
-    this.streamSettingsService.setSettings(target, display);
   }
 
   /** To the platform's own API, with the user's token. A failure stays as it came. */

@@ -1,5 +1,4 @@
 import type { DestinationTarget, GoLiveSettingsRecord } from 'services/settings/streaming/records';
-import type { CanvasDisplay } from 'services/video/canvas-display';
 import type { PlatformName } from './platform-names';
 
 /** What a platform says about an account at the login. */
@@ -89,7 +88,7 @@ export interface PlatformServiceInterface {
 
   /** The steps of a stream, in their order. */
   prepopulateInfo(): Promise<void>;
-  beforeGoLive(settings?: GoLiveSettingsRecord, display?: CanvasDisplay): Promise<void>;
+  beforeGoLive(settings?: GoLiveSettingsRecord): Promise<void>;
   afterGoLive(): Promise<void>;
   putChannelInfo(settings: PlatformSettings): Promise<void>;
   afterStopStream?(): Promise<void>;

@@ -6,7 +6,6 @@ import type { GoLiveSettingsRecord, StreamSettingsService } from 'services/setti
 import type { StreamingService } from 'services/streaming';
 import type { UsageStatisticsService } from 'services/usage-statistics';
 import type { UserService } from 'services/user';
-import type { CanvasDisplay } from 'services/video/canvas-display';
 import type { WindowsService } from 'services/windows';
 import type { StartOptions } from 'test/helpers/start-record';
 import { startOnlineServices } from 'test/stand-ins/online-services';
@@ -63,6 +62,8 @@ export async function startPlatformsWith(
   });
   const { getService, sent } = studio;
   const { getPlatformService } = await import('.');
+  const { StreamTargets } = await import('services/streaming/stream-targets');
+  const streaming = getService<StreamingService>('StreamingService');
   const user = getService<UserService>('UserService');
   user.takeRecord(online.account.makeRecord(primary, ...others));
   user.state.loginValidated = true;
@@ -79,7 +80,7 @@ export async function startPlatformsWith(
     online,
     user,
     getPlatformService,
-    streaming: getService<StreamingService>('StreamingService'),
+    streaming,
     streamSettings: getService<StreamSettingsService>('StreamSettingsService'),
     boxes: getService<MessageBoxesService>('MessageBoxesService'),
     analytics: vi.spyOn(statistics, 'recordAnalyticsEvent').mockReturnValue(),
@@ -97,7 +98,7 @@ export async function startPlatformsWith(
       return Object.fromEntries(rows.map(({ name, value }) => [name, value]));
     },
     /** The platform's step of a go-live, with its own settings and these changes. */
-    prepareStream(platform: PlatformName, changes = {}, display: CanvasDisplay = 'horizontal') {
+    async prepareStream(platform: PlatformName, changes = {}) {
       const service = getPlatformService(platform);
       const entry = {
         ...service.state.settings,
@@ -110,7 +111,8 @@ export async function startPlatformsWith(
         customDestinations: [],
         advancedMode: false,
       };
-      return service.beforeGoLive(settings, display);
+      await service.beforeGoLive(settings);
+      new StreamTargets().write(streaming.views.of(settings).routes);
     },
     dropAccount: () => user.dropRecord(),
   };

@@ -79,15 +79,11 @@ test('a key that arrives after the logout goes nowhere', async () => {
   expect(studio.getPlatformService('kick').state.streamKey).toBe('');
 });
 
-test('with several destinations the key is left to the relay', async () => {
-  const studio = await startPlatforms('twitch', 'kick');
-  const entry = { enabled: true, useCustomFields: false };
-  studio.streamSettings.setGoLiveSettings({ platforms: { twitch: entry, kick: entry } });
-  await studio.prepareStream('kick');
-  expect(studio.getPlatformService('kick').state.streamKey).toBe(
-    studio.online.kick.broadcasts[0].key,
-  );
-  expect(studio.target().key).toBe('');
+test('a platform hands out its target, and leaves the engine alone', async () => {
+  const { getPlatformService, online, streaming, target } = await startPlatforms('kick');
+  const kick = getPlatformService('kick');
+  await kick.beforeGoLive(streaming.views.savedSettings);
+  expect([kick.streamTarget?.key, target().key]).toEqual([online.kick.broadcasts[0].key, '']);
 });
 
 test.each([

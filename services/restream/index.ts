@@ -5,8 +5,9 @@ import { forThisAccount } from 'services/platforms/account-requests';
 import { fetchAnswer, readFailure, required } from 'services/platforms/answers';
 import type { PlatformName } from 'services/platforms/platform-names';
 import { hideInLog } from 'services/secrets/hide-in-log';
-import type { StreamSettingsService } from 'services/settings/streaming';
+import type { DestinationTarget } from 'services/settings/streaming';
 import type { StreamInfoView, StreamingService } from 'services/streaming';
+import type { RelayTargets } from 'services/streaming/stream-targets';
 import type { UserService } from 'services/user';
 import type { CanvasDisplay } from 'services/video/canvas-display';
 import type { Point } from 'util/item-geometry';
@@ -23,9 +24,9 @@ const relayOptions = { dcProtection: false, idleTimeout: 30 };
 const goneStatuses = [404, 410];
 
 /** Fails only once all have ended: a request that is still out would disturb the next try. */
-async function whenAllEnded(tasks: Promise<unknown>[]) {
+async function whenAllEnded<Tasks extends readonly unknown[]>(tasks: readonly [...Tasks]) {
   await Promise.allSettled(tasks);
-  await Promise.all(tasks);
+  return Promise.all(tasks);
 }
 
 /** The maker's relay, which sends one stream on to several destinations. */
@@ -35,7 +36,6 @@ export class RestreamService extends StatefulService<{ enabled: boolean }> {
 
   @Inject() private platformAppsService!: PlatformAppsService;
   @Inject() private streamingService!: StreamingService;
-  @Inject() private streamSettingsService!: StreamSettingsService;
   @Inject() private urlService!: UrlService;
   @Inject() private userService!: UserService;
 
@@ -86,24 +86,30 @@ export class RestreamService extends StatefulService<{ enabled: boolean }> {
   }
 
   /** `view` answers for the settings that go live, here and in both halves. */
-  beforeGoLive(view: StreamInfoView = this.streamingService.views) {
-    return whenAllEnded([this.setupIngest(view), this.setupTargets(view)]);
+  async beforeGoLive(view: StreamInfoView = this.streamingService.views): Promise<RelayTargets> {
+    const [targets] = await whenAllEnded([this.setupIngest(view), this.setupTargets(view)]);
+    return targets;
   }
 
-  /** Points each relayed canvas of the engine at the relay. */
-  async setupIngest(view: StreamInfoView = this.streamingService.views) {
+  /** Where the relay takes each canvas that goes through it. */
+  async setupIngest(view: StreamInfoView = this.streamingService.views): Promise<RelayTargets> {
     const server = required((await this.fetchIngest())?.server, 'server');
-    const write = ({ streamKey: key }: RelayUserSettings, display?: CanvasDisplay) =>
-      this.streamSettingsService.setSettings({ streamType: 'rtmp_custom', key, server }, display);
+    const toTarget = ({ streamKey: key }: RelayUserSettings): DestinationTarget => ({
+      streamType: 'rtmp_custom',
+      key,
+      server,
+    });
     if (!view.isDualOutputMode) {
       if (!this.settings) await this.loadUserSettings();
-      return write(this.settings!);
+      return { horizontal: toTarget(this.settings!) };
     }
-    await whenAllEnded(
-      view.displaysToRestream.map(async display =>
-        write(await this.fetchUserSettings(getMode(display)), display),
-      ),
+    const targets = await whenAllEnded(
+      view.displaysToRestream.map(async display => [
+        display,
+        toTarget(await this.fetchUserSettings(getMode(display))),
+      ]),
     );
+    return Object.fromEntries(targets);
   }
 
   /** Replaces all that the relay holds. */

@@ -91,11 +91,10 @@ export class GoLiveSequence {
     const view = this.streaming.views.of(settings);
     const service = getPlatformService(platform);
     const keepsChannel = platform === 'twitch' && isUnattended && !view.isDualOutputMode;
-    const display = view.isDualOutputMode ? view.getPlatformDisplayType(platform) : 'horizontal';
     try {
       await this.streaming.runCheck(platform, async () => {
         service.forgetStreamTarget();
-        await service.beforeGoLive(keepsChannel ? undefined : settings, display);
+        await service.beforeGoLive(keepsChannel ? undefined : settings);
         if (service.streamTarget || !this.transmission.targets.comeFromDestinations) return;
         throwStreamError('SETTINGS_UPDATE_FAILED', {}, $t('Missing server url or stream key'));
       });
@@ -116,7 +115,10 @@ export class GoLiveSequence {
       destination.display ??= 'horizontal';
       destination.mode = getMode(views.isDualOutputMode ? destination.display : 'horizontal');
     }
-    this.streamSettingsService.setGoLiveSettings(structuredClone(settings));
+    const { platforms, ...others } = structuredClone(settings);
+    // To an own server only Twitch's title goes along: that switches nothing on or off for other streams.
+    const { hasOwnTarget } = this.streamSettingsService.views;
+    this.streamSettingsService.setGoLiveSettings(hasOwnTarget ? others : { ...others, platforms });
     if (settings.recording) this.dualOutputService.setRecording(settings.recording);
     this.streaming.UPDATE_STREAM_INFO({
       settings: structuredClone(settings),
@@ -168,7 +170,7 @@ export class GoLiveSequence {
   private async setUpDualOutput(view: StreamInfoView) {
     try {
       await this.streaming.runCheck('setupDualOutput', async () =>
-        this.transmission.targets.writeDirect(view.routes),
+        this.transmission.targets.write(view.routes),
       );
     } catch (failure) {
       this.recordFailure(failure, 'DUAL_OUTPUT_SETUP_FAILED', 'Failed to setup dual output');
@@ -196,13 +198,12 @@ export class GoLiveSequence {
       await streaming.runCheck(step.item, async () => {
         if (!relay.settings) await relay.loadUserSettings();
         if (!relay.state.enabled) await relay.setEnabled(true);
-        await relay.beforeGoLive(view);
+        this.transmission.targets.noteRelay(view.routes, await relay.beforeGoLive(view));
       });
     } catch (failure) {
       this.recordFailure(failure, step.failed, 'Failed to setup restream');
       return false;
     }
-    this.transmission.targets.noteRelay(view.routes);
     return true;
   }
 

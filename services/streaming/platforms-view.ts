@@ -10,6 +10,7 @@ import type {
 import type { UserService } from 'services/user';
 import { applyCommonFields, getCommonFields, type PlatformSettingsMap } from './common-fields';
 import { OutputStatesView } from './output-states-view';
+import { withoutSecondStreams } from './routes';
 
 /** These belong to one broadcast: the next one starts without them. */
 const broadcastFields = ['broadcastId', 'thumbnail', 'scheduledStartTime', 'liveVideoId'];
@@ -68,9 +69,14 @@ export class PlatformsView<State> extends OutputStatesView<State> {
     return [...platforms].sort().sort((a, b) => rank(a) - rank(b));
   }
 
+  /** Beside an own server only Twitch has a title to set: nobody else takes part. */
   getEnabledPlatforms(platforms: PlatformSettingsMap): PlatformName[] {
+    const { hasOwnTarget } = this.streamSettingsService.views;
     return (Object.keys(platforms) as PlatformName[]).filter(
-      platform => this.isPlatformLinked(platform) && platforms[platform]?.enabled,
+      platform =>
+        this.isPlatformLinked(platform) &&
+        platforms[platform]?.enabled &&
+        (!hasOwnTarget || (platform === 'twitch' && this.isPrimaryPlatform(platform))),
     );
   }
 
@@ -124,8 +130,9 @@ export class PlatformsView<State> extends OutputStatesView<State> {
 
   get chatUrl(): string {
     if (!this.userService.views.isLoggedIn) return '';
-    const enabled = this.enabledPlatforms;
-    const platform = enabled.find(name => this.isPrimaryPlatform(name)) ?? enabled[0];
+    const { enabledPlatforms: enabled, linkedPlatforms } = this;
+    const isPrimary = (name: PlatformName) => this.isPrimaryPlatform(name);
+    const platform = enabled.find(isPrimary) ?? enabled[0] ?? linkedPlatforms.find(isPrimary);
     return (platform && getPlatformService(platform)?.chatUrl) ?? '';
   }
 
@@ -139,11 +146,12 @@ export class PlatformsView<State> extends OutputStatesView<State> {
     const platforms = applyCommonFields(
       Object.fromEntries(linked.map(name => [name, this.getSavedPlatformSettings(name)])),
     );
-    const primary = linked.find(platform => this.isPrimaryPlatform(platform));
-    if (primary && this.getEnabledPlatforms(platforms).length === 0) {
-      platforms[primary]!.enabled = true;
-    }
     const { goLiveSettings } = this.streamSettingsService.state;
+    const primary = linked.find(platform => this.isPrimaryPlatform(platform));
+    const hasDestination =
+      this.getEnabledPlatforms(platforms).length > 0 ||
+      withoutSecondStreams(goLiveSettings?.customDestinations).some(({ enabled }) => enabled);
+    if (primary && !hasDestination) platforms[primary]!.enabled = true;
     return {
       platforms,
       advancedMode: goLiveSettings?.advancedMode === true,

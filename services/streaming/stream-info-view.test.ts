@@ -53,8 +53,9 @@ test('the last settings are rebuilt for the platforms that are linked now', asyn
   streamSettings.setSettings({ protectedModeEnabled: false });
   expect(views).toMatchObject({
     isMultiplatformMode: false,
+    enabledPlatforms: [],
     game: '',
-    chatUrl: 'chat of youtube',
+    chatUrl: 'chat of twitch',
     enabledCustomDestinationHosts: ['own.example:1936'],
   });
 });

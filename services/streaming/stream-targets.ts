@@ -25,48 +25,58 @@ export function findTarget(destination: Destination): DestinationTarget | undefi
   return hasSecond && second ? toTarget(second) : undefined;
 }
 
+export type RelayTargets = Partial<Record<CanvasDisplay, DestinationTarget>>;
+
 const describeRoutes = (routes: Routes) =>
   JSON.stringify(canvases.map(canvas => routes[canvas].destinations.map(findTarget)));
 
-/** Sees to it that the engine never sends to what an earlier stream has left in its settings. */
+/**
+ * The only one that tells the engine where to send, so that no stream reaches what an earlier one has left
+ * in its settings. Platforms and relay just hand out their targets.
+ */
 export class StreamTargets {
   @Inject() private streamSettingsService!: StreamSettingsService;
 
-  /** What the relay was set up for. */
-  private relayed?: string;
+  /** What the relay was set up for, and where it takes the canvases. */
+  private relayed?: { routes: string; targets: RelayTargets };
 
   /** Else the user, or a partner's app, has chosen the engine's target. */
   get comeFromDestinations() {
-    const settings = this.streamSettingsService;
-    return settings.protectedModeEnabled && settings.isSafeToModifyStreamKey();
+    const { protectedModeEnabled, views } = this.streamSettingsService;
+    return protectedModeEnabled && !views.hasOwnTarget;
   }
 
-  noteRelay(routes: Routes) {
-    this.relayed = describeRoutes(routes);
+  noteRelay(routes: Routes, targets: RelayTargets) {
+    this.relayed = { routes: describeRoutes(routes), targets };
   }
 
   forgetRelay() {
     this.relayed = undefined;
   }
 
-  /** Points the engine at each destination that gets its canvas straight. */
-  writeDirect(routes: Routes) {
+  /** Points the engine at the relay, or at the one destination that gets the canvas straight. */
+  write(routes: Routes) {
     for (const canvas of canvases) {
-      const { destinations, isRelayed } = routes[canvas];
-      const [destination] = isRelayed ? [] : destinations;
-      // A key that a platform has kept must not replace the target that the user has chosen.
-      if (!destination || (destination.platform && !this.comeFromDestinations)) continue;
-      const target = findTarget(destination);
+      const target = this.chooseTarget(routes, canvas);
       if (target) this.streamSettingsService.setSettings(target, canvas);
     }
   }
 
   /** Those that would reach a destination, and only such as are switched on. */
   findSendableCanvases(routes: Routes): CanvasDisplay[] {
-    const isRelayReady = this.relayed === describeRoutes(routes);
+    const isRelayReady = this.relayed?.routes === describeRoutes(routes);
     return canvases.filter(canvas => {
       const { destinations, isRelayed } = routes[canvas];
       return destinations.some(findTarget) && (!isRelayed || isRelayReady);
     });
+  }
+
+  private chooseTarget(routes: Routes, canvas: CanvasDisplay): DestinationTarget | undefined {
+    const { destinations, isRelayed } = routes[canvas];
+    if (isRelayed) return this.relayed?.targets[canvas];
+    const [destination] = destinations;
+    // A key that a platform has kept must not replace the target that the user has chosen.
+    if (!destination || (destination.platform && !this.comeFromDestinations)) return undefined;
+    return findTarget(destination);
   }
 }

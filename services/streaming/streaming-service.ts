@@ -188,7 +188,8 @@ export class StreamingService extends StatefulService<StreamingServiceState> {
     if (this.sequence.isRunning || this.transmission.isStarting || this.isStreaming) return;
     this.errors.forgetGoLiveError();
     const { isLoggedIn, platformType } = this.userService;
-    if (isLoggedIn && (this.views.protectedModeEnabled || platformType === 'twitch')) {
+    const { hasOwnTarget } = this.streamSettingsService.views;
+    if (isLoggedIn && (!hasOwnTarget || platformType === 'twitch')) {
       return this.sequence.run(newSettings);
     }
     // The user has declined, or has been told what went wrong.

@@ -159,7 +159,7 @@ export class Transmission {
 
   private aim({ routes, enabledPlatforms }: StreamInfoView) {
     const { comeFromDestinations } = this.targets;
-    if (comeFromDestinations) this.targets.writeDirect(routes);
+    if (comeFromDestinations) this.targets.write(routes);
     this.leftOut = enabledPlatforms.filter(
       platform => comeFromDestinations && !getPlatformService(platform).streamTarget,
     );

@@ -3,7 +3,6 @@ import { getAddress, getIngestServer } from 'services/hosts/addresses';
 import { $t } from 'services/i18n';
 import type { GoLiveSettingsRecord } from 'services/settings/streaming/records';
 import type { UsageStatisticsService } from 'services/usage-statistics';
-import type { CanvasDisplay } from 'services/video/canvas-display';
 import type { WindowsService } from 'services/windows';
 import { openExternal } from 'shell/client/external';
 import { authorizedHeaders, describeFailure, sendRequest, warnOfFailure } from 'util/requests';
@@ -161,7 +160,7 @@ export class FacebookService
     this.SET_PREPOPULATED(true);
   }
 
-  async beforeGoLive(goLiveSettings: GoLiveSettingsRecord, display?: CanvasDisplay) {
+  async beforeGoLive(goLiveSettings: GoLiveSettingsRecord) {
     const settings = this.getOwnSettings(goLiveSettings);
     const liveVideo = settings.liveVideoId
       ? await this.startScheduledVideo(settings.liveVideoId, settings)
@@ -169,7 +168,7 @@ export class FacebookService
     const key = required(liveVideo.stream_url?.split('/').at(-1), 'stream key');
     const videoId = required(liveVideo.video?.id, 'video');
     const server = getIngestServer('facebookIngest');
-    this.setStreamTarget({ key, platform: 'facebook', streamType: 'rtmp_common', server }, display);
+    this.setStreamTarget({ key, platform: 'facebook', streamType: 'rtmp_common', server });
 
     this.SET_STREAM_KEY(key);
     const page = liveVideo.permalink_url?.replace(/^\//, '') ?? '';

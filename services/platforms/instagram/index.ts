@@ -1,6 +1,5 @@
 import { InheritMutations, InitAfter } from 'services/core';
 import type { GoLiveSettingsRecord } from 'services/settings/streaming/records';
-import type { CanvasDisplay } from 'services/video/canvas-display';
 import { BasePlatformService, basePlatformState } from '../base-platform';
 import {
   EPlatformCallResult,
@@ -69,10 +68,10 @@ export class InstagramService
     this.SET_PREPOPULATED(true);
   }
 
-  async beforeGoLive(goLiveSettings: GoLiveSettingsRecord, display?: CanvasDisplay) {
+  async beforeGoLive(goLiveSettings: GoLiveSettingsRecord) {
     const settings = this.getOwnSettings(goLiveSettings);
     const { streamKey: key, streamUrl: server } = settings;
-    this.setStreamTarget({ streamType: 'rtmp_custom', key, server }, display);
+    this.setStreamTarget({ streamType: 'rtmp_custom', key, server });
     this.SET_STREAM_KEY(key);
     this.updateSettings(settings);
     this.setPlatformContext('instagram');

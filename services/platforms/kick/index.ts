@@ -2,7 +2,6 @@ import { InheritMutations, mutation } from 'services/core';
 import { getAddress } from 'services/hosts/addresses';
 import type { GoLiveSettingsRecord } from 'services/settings/streaming/records';
 import { errorTypes, type StreamErrorType } from 'services/streaming/stream-error';
-import type { CanvasDisplay } from 'services/video/canvas-display';
 import { describeFailure } from 'util/requests';
 import { postForm, requestMaker, rethrowIfLoggedOut } from '../account-requests';
 import { describeTypedError, readFailure, required, type TypedError, toCount } from '../answers';
@@ -111,14 +110,14 @@ export class KickService
     this.SET_PREPOPULATED(true);
   }
 
-  async beforeGoLive(goLiveSettings: GoLiveSettingsRecord, display?: CanvasDisplay) {
+  async beforeGoLive(goLiveSettings: GoLiveSettingsRecord) {
     const stream = await this.startStream(this.getOwnSettings(goLiveSettings));
     const { key, rtmp: server } = stream;
     this.SET_INGEST(server);
     this.SET_STREAM_KEY(key);
     this.SET_CHAT_URL(stream.chat_url ?? '');
     this.SET_PLATFORM_ID(stream.platform_id);
-    this.setStreamTarget({ streamType: 'rtmp_custom', key, server }, display);
+    this.setStreamTarget({ streamType: 'rtmp_custom', key, server });
     this.setPlatformContext('kick');
   }
 

@@ -9,7 +9,6 @@ import type { GoLiveSettingsRecord } from 'services/settings/streaming/records';
 import { errorTypes, type StreamErrorType } from 'services/streaming/stream-error';
 import type { UsageStatisticsService } from 'services/usage-statistics';
 import { byOS, OS } from 'services/utils/operating-system';
-import type { CanvasDisplay } from 'services/video/canvas-display';
 import type { WindowsService } from 'services/windows';
 import { openExternal } from 'shell/client/external';
 import { describeFailure } from 'util/requests';
@@ -293,14 +292,14 @@ export class TikTokService
   }
 
   /** Server and key stand in the settings; the state's own `streamKey` stays empty. */
-  async beforeGoLive(goLiveSettings: GoLiveSettingsRecord, display?: CanvasDisplay) {
+  async beforeGoLive(goLiveSettings: GoLiveSettingsRecord) {
     if (this.hasTestAccount && this.approved) return this.testBeforeGoLive(goLiveSettings);
     // Also a request that was merely cut off leaves this scope.
     if (this.relog) await this.validatePlatform();
     const entry = { ...this.getOwnSettings(goLiveSettings), liveScope: this.scope };
     const settings = this.approved ? { ...entry, ...(await this.createCredentials(entry)) } : entry;
     const { streamKey: key = '', serverUrl: server = '' } = settings;
-    this.setStreamTarget({ streamType: 'rtmp_custom', key, server }, display);
+    this.setStreamTarget({ streamType: 'rtmp_custom', key, server });
     this.SET_STREAM_SETTINGS(settings);
     this.setPlatformContext('tiktok');
   }

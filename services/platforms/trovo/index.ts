@@ -1,7 +1,6 @@
 import { InheritMutations, mutation } from 'services/core';
 import { getAddress, getClientId, getIngestServer } from 'services/hosts/addresses';
 import type { GoLiveSettingsRecord } from 'services/settings/streaming/records';
-import type { CanvasDisplay } from 'services/video/canvas-display';
 import { sleep } from 'util/time';
 import { forThisAccount } from '../account-requests';
 import { required, toCount } from '../answers';
@@ -118,12 +117,10 @@ export class TrovoService
     this.SET_PREPOPULATED(true);
   }
 
-  async beforeGoLive(goLiveSettings: GoLiveSettingsRecord, display?: CanvasDisplay) {
+  async beforeGoLive(goLiveSettings: GoLiveSettingsRecord) {
     const settings = await this.completeIfUnprepared(this.getOwnSettings(goLiveSettings));
-    this.setStreamTarget(
-      { streamType: 'rtmp_custom', key: this.state.streamKey, server: this.rtmpServer },
-      display,
-    );
+    const { streamKey: key } = this.state;
+    this.setStreamTarget({ streamType: 'rtmp_custom', key, server: this.rtmpServer });
     await this.putChannelInfo(settings);
     this.setPlatformContext('trovo');
   }

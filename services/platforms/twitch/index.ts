@@ -7,7 +7,6 @@ import type { SettingsService } from 'services/settings';
 import type { GoLiveSettingsRecord } from 'services/settings/streaming/records';
 import { StreamError, type StreamErrorType } from 'services/streaming/stream-error';
 import { Utils } from 'services/utils';
-import type { CanvasDisplay } from 'services/video/canvas-display';
 import { describeFailure, warnOfFailure } from 'util/requests';
 import { readFailure, required, toCount } from '../answers';
 import { BasePlatformService, basePlatformState } from '../base-platform';
@@ -196,7 +195,7 @@ export class TwitchService
   }
 
   /** Without settings the channel stays as it is. */
-  async beforeGoLive(goLiveSettings?: GoLiveSettingsRecord, display?: CanvasDisplay) {
+  async beforeGoLive(goLiveSettings?: GoLiveSettingsRecord) {
     const { streamSettingsService } = this;
     if (
       streamSettingsService.protectedModeEnabled &&
@@ -210,7 +209,7 @@ export class TwitchService
       }
       const key = await this.fetchStreamKey();
       this.SET_STREAM_KEY(key);
-      this.setStreamTarget({ ...target, key }, display);
+      this.setStreamTarget({ ...target, key });
     }
     if (goLiveSettings?.platforms.twitch) {
       await this.putChannelInfo(this.getOwnSettings(goLiveSettings));

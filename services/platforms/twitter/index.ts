@@ -2,7 +2,6 @@ import { InheritMutations, mutation } from 'services/core';
 import { getAddress } from 'services/hosts/addresses';
 import { $t } from 'services/i18n';
 import type { GoLiveSettingsRecord } from 'services/settings/streaming/records';
-import type { CanvasDisplay } from 'services/video/canvas-display';
 import { openExternal } from 'shell/client/external';
 import { postForm, requestMaker } from '../account-requests';
 import { readFailure, required, toCount } from '../answers';
@@ -77,7 +76,7 @@ export class TwitterPlatformService
     this.SET_PREPOPULATED(true);
   }
 
-  async beforeGoLive(goLiveSettings: GoLiveSettingsRecord, display?: CanvasDisplay) {
+  async beforeGoLive(goLiveSettings: GoLiveSettingsRecord) {
     if (this.hasTestAccount) {
       this.SET_BROADCAST_ID('twitterBroadcast1');
     } else {
@@ -89,7 +88,7 @@ export class TwitterPlatformService
       this.SET_STREAM_KEY(key);
       this.SET_BROADCAST_ID(id);
       this.SET_INGEST(rtmp);
-      this.setStreamTarget({ streamType: 'rtmp_custom', key, server: rtmp }, display);
+      this.setStreamTarget({ streamType: 'rtmp_custom', key, server: rtmp });
     }
     this.setPlatformContext('twitter');
   }

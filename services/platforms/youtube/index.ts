@@ -7,7 +7,6 @@ import type {
   GoLiveSettingsRecord,
 } from 'services/settings/streaming/records';
 import type { UsageStatisticsService } from 'services/usage-statistics';
-import type { CanvasDisplay } from 'services/video/canvas-display';
 import { openExternal } from 'shell/client/external';
 import {
   authorizedHeaders,
@@ -198,7 +197,7 @@ export class YoutubeService
     this.SET_PREPOPULATED(true);
   }
 
-  async beforeGoLive(goLiveSettings: GoLiveSettingsRecord, display?: CanvasDisplay) {
+  async beforeGoLive(goLiveSettings: GoLiveSettingsRecord) {
     const settings = this.getOwnSettings(goLiveSettings);
     const broadcast = settings.broadcastId
       ? await this.prepareScheduledBroadcast(settings.broadcastId, settings)
@@ -212,7 +211,7 @@ export class YoutubeService
 
     const key = getKeyOf(stream);
     const server = getIngestServer('youtubeIngest');
-    this.setStreamTarget({ platform: 'youtube', key, streamType: 'rtmp_custom', server }, display);
+    this.setStreamTarget({ platform: 'youtube', key, streamType: 'rtmp_custom', server });
     this.UPDATE_STREAM_SETTINGS({ ...settings, broadcastId });
     this.SET_STREAM_ID(stream.id ?? '');
     this.SET_STREAM_KEY(key);
@@ -265,7 +264,6 @@ export class YoutubeService
     };
     const others = this.copyDestinations().filter(({ dualStream }) => !dualStream);
     this.streamSettingsService.setGoLiveSettings({ customDestinations: [...others, destination] });
-    this.streamSettingsService.setSettings({ streamType: 'rtmp_custom', key, server }, 'vertical');
   }
 
   private copyDestinations() {

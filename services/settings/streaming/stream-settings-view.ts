@@ -1,11 +1,18 @@
-import { ViewHandler } from 'services/core';
+import { Inject, ViewHandler } from 'services/core';
+import { getHost } from 'services/hosts/addresses';
+import type { PlatformAppsService } from 'services/platform-apps';
 import type { PlatformName } from 'services/platforms/platform-names';
 import { SettingsService } from 'services/settings';
 import { platformToServiceNameMap, type StreamSettingsState, type StreamType } from './records';
 
 const platforms = Object.keys(platformToServiceNameMap) as PlatformName[];
 
+/** This app has the stream sent to a server of its own, with a key of its own. */
+const partnerAppId = '3ed9cf0dd4';
+
 export class StreamSettingsView extends ViewHandler<StreamSettingsState> {
+  @Inject() private platformAppsService!: PlatformAppsService;
+
   get settingsViews() {
     return this.getServiceViews(SettingsService);
   }
@@ -16,6 +23,17 @@ export class StreamSettingsView extends ViewHandler<StreamSettingsState> {
 
   get obsStreamSecondSettings() {
     return this.settingsViews.state.StreamSecond?.formData ?? [];
+  }
+
+  /** The user, or a partner's app, has chosen the one server that gets the stream, and its key. */
+  get hasOwnTarget(): boolean {
+    return !this.state.protectedModeEnabled || !this.isSafeToModifyStreamKey();
+  }
+
+  isSafeToModifyStreamKey(): boolean {
+    if (!this.platformAppsService.views.getApp(partnerAppId)?.enabled) return true;
+    const { streamType, server } = this.settings;
+    return streamType !== 'rtmp_custom' || server !== `rtmp://${getHost('partnerIngest')}/tarvo`;
   }
 
   /** What the studio keeps, together with what the engine keeps for the horizontal canvas. */
