@@ -1,5 +1,5 @@
 import { type ComponentType, useRef } from 'react';
-import { $translateIfExist } from 'services/i18n';
+import { $t, $translateIfExist } from 'services/i18n';
 import type { ObsFormField, ObsFormFieldType, ObsFormValue } from 'services/settings/form-fields';
 import { Form } from 'views/shared/inputs';
 import type { FormProps } from 'views/shared/inputs/Form';
@@ -29,6 +29,12 @@ const rowViews: Record<ObsFormFieldType, ComponentType<never>> = {
   OBS_PROPERTY_EDITABLE_LIST: loadOnDemand(() => import('./ObsEditableListInput')),
 };
 
+/** What the name of a setting leaves out. */
+const notes: Record<string, (() => string) | undefined> = {
+  fileNamePattern: () => $t('%CCYY year, %MM month, %DD day, %hh hour, %mm minute, %ss second'),
+  RecRBTime: () => $t('At most 1 GB is kept, which is about 20 minutes at 6,000 kbps'),
+};
+
 interface ObsInputProps {
   value: ObsFormField;
   onChange: (value: ObsFormValue) => void;
@@ -45,6 +51,7 @@ function ObsInput({ value: row, onChange, extraProps }: ObsInputProps) {
     value: row.value,
     disabled: !row.enabled,
     uncontrolled: false,
+    extra: notes[row.name]?.(),
     onChange,
     ...extraProps,
   };
