@@ -92,6 +92,8 @@ export interface PlatformServiceInterface {
   afterGoLive(): Promise<void>;
   putChannelInfo(settings: PlatformSettings): Promise<void>;
   afterStopStream?(): Promise<void>;
+  /** In its place when the stream was never live: closes what was opened for it, and no more. */
+  endBroadcast?(): Promise<void>;
 
   /** What `beforeGoLive` has got from the platform, until it is forgotten. Known in the worker only. */
   readonly streamTarget?: DestinationTarget;

@@ -14,16 +14,21 @@ async function untilRecorded({ recordingStatusChange, latestRecordingPath }: Str
   await firstValueFrom(race(latestRecordingPath, timer(announcementLimit)));
 }
 
-/** Stops whatever runs, without a question. Settles once the last file is complete and announced. */
-export async function endOutputs(streaming: StreamingService, streams: StreamOutputs) {
-  const ends = [
-    streaming.isStreaming && untilOffline(streaming.streamingStatusChange),
-    streaming.isReplayBufferActive && untilOffline(streaming.replayBufferStatusChange),
-    streaming.isRecording && untilRecorded(streaming),
-  ];
+export async function endStream(streaming: StreamingService, streams: StreamOutputs) {
+  const isOffline = streaming.isStreaming && untilOffline(streaming.streamingStatusChange);
   // Nobody waits for a delay to run out.
   if (streaming.delayEnabled) streams.stopAtOnce();
   else streams.stop();
+  await isOffline;
+}
+
+/** Stops whatever runs, without a question. Settles once the last file is complete and announced. */
+export async function endOutputs(streaming: StreamingService, streams: StreamOutputs) {
+  const ends = [
+    endStream(streaming, streams),
+    streaming.isReplayBufferActive && untilOffline(streaming.replayBufferStatusChange),
+    streaming.isRecording && untilRecorded(streaming),
+  ];
   NodeObs.OBS_service_stopReplayBuffer(false);
   NodeObs.OBS_service_stopRecording();
   await Promise.all(ends);

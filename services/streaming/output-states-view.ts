@@ -93,6 +93,11 @@ export class OutputStatesView<State> extends ViewHandler<State> {
     return this.info.checklist;
   }
 
+  /** Not yet a stream: the checklist of its start is still being worked through. */
+  get isGoingLive() {
+    return this.info.isUnderWay && this.lifecycle === 'runChecklist' && !this.isStreaming;
+  }
+
   get isLoading() {
     return !this.error && (this.lifecycle === 'empty' || this.lifecycle === 'prepopulate');
   }

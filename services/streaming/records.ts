@@ -48,6 +48,8 @@ export interface StreamInfo {
   error: StreamErrorRecord | null;
   warning: '' | 'YT_AUTO_START_IS_DISABLED';
   checklist: Record<ChecklistItem, ChecklistItemState>;
+  /** The steps of a start are being taken, with a window or without. */
+  isUnderWay: boolean;
 }
 
 /** Times are ISO 8601 texts. */
@@ -71,6 +73,7 @@ export const createStreamInfo = (): StreamInfo => ({
   lifecycle: 'empty',
   error: null,
   warning: '',
+  isUnderWay: false,
   checklist: {
     applyOptimizedSettings: 'not-started',
     twitch: 'not-started',

@@ -3,6 +3,7 @@ import { getPlatformService } from 'services/platforms';
 import type {
   CustomDestinationRecord,
   DestinationTarget,
+  GoLiveSettingsRecord,
   StreamSettingsService,
 } from 'services/settings/streaming';
 import type { CanvasDisplay } from 'services/video/canvas-display';
@@ -44,6 +45,13 @@ export class StreamTargets {
   get comeFromDestinations() {
     const { protectedModeEnabled, views } = this.streamSettingsService;
     return protectedModeEnabled && !views.hasOwnTarget;
+  }
+
+  /** As the next stream begins with them. To an own server only Twitch's title goes along. */
+  remember(settings: GoLiveSettingsRecord) {
+    const { platforms, ...others } = structuredClone(settings);
+    const { hasOwnTarget } = this.streamSettingsService.views;
+    this.streamSettingsService.setGoLiveSettings(hasOwnTarget ? others : { ...others, platforms });
   }
 
   noteRelay(routes: Routes, targets: RelayTargets) {

@@ -21,10 +21,10 @@ import type { UserService } from 'services/user';
 import type { VideoSettingsService } from 'services/video-settings';
 import type { WindowsService } from 'services/windows';
 import { describeFailure } from 'util/requests';
-import { sleep } from 'util/time';
+import { settlesWithin } from 'util/time';
 import { ChannelInformation } from './channel-information';
 import { formatDuration } from './durations';
-import { endOutputs } from './end-outputs';
+import { endOutputs, endStream } from './end-outputs';
 import { describeRelayFailure, typeFailure, withType } from './go-live-errors';
 import { GoLiveSequence } from './go-live-sequence';
 import { OutputErrors } from './output-errors';
@@ -90,6 +90,10 @@ export class StreamingService extends StatefulService<StreamingServiceState> {
   /** The text of an error for the diagnostic report. */
   streamErrorCreated = new Subject<string>();
 
+  /** What was told to stop at a moment when it couldn't. */
+  private stopsSoon = { recording: false, replayBuffer: false };
+  /** Told to start, which the engine hasn't answered yet. */
+  private isAwaited = { recording: false, replayBuffer: false };
   private transmission = new Transmission();
   private notices = new StreamNotices();
   private statistics = new StreamStatistics();
@@ -106,6 +110,14 @@ export class StreamingService extends StatefulService<StreamingServiceState> {
     this.signalsService.addCallback(info => {
       this.signalInfoChanged.next(info);
       this.handleOBSOutputSignal(info);
+    });
+    this.recordingStatusChange.subscribe(() => {
+      this.isAwaited.recording = false;
+      if (this.stopsSoon.recording) this.stopRecording();
+    });
+    this.replayBufferStatusChange.subscribe(() => {
+      this.isAwaited.replayBuffer = false;
+      if (this.stopsSoon.replayBuffer) this.stopReplayBuffer();
     });
     this.store.watch(
       () => [this.state, this.views.chatUrl],
@@ -190,7 +202,9 @@ export class StreamingService extends StatefulService<StreamingServiceState> {
     const { isLoggedIn, platformType } = this.userService;
     const { hasOwnTarget } = this.streamSettingsService.views;
     if (isLoggedIn && (!hasOwnTarget || platformType === 'twitch')) {
-      return this.sequence.run(newSettings);
+      // Before the platforms prepare anything, which a "no" would have to end again.
+      if (await this.transmission.confirmStart()) await this.sequence.run(newSettings);
+      return;
     }
     // The user has declined, or has been told what went wrong.
     this.finishStartStreaming().catch(() => {});
@@ -201,7 +215,12 @@ export class StreamingService extends StatefulService<StreamingServiceState> {
    * destination has a target. Does nothing while the checklist runs.
    */
   async finishStartStreaming(): Promise<void> {
-    if (!this.sequence.isRunning) await this.transmission.start(this.views);
+    const { sequence, transmission } = this;
+    if (sequence.isRunning) return;
+    const isNew = !transmission.isStarting && !this.isStreaming;
+    const unprepared = isNew ? sequence.unpreparedPlatforms : [];
+    if (unprepared.length > 0) await sequence.prepareAnew(unprepared);
+    await transmission.start(this.views);
   }
 
   /** Changes what the channels show while live. False at the first failure. */
@@ -282,7 +301,7 @@ export class StreamingService extends StatefulService<StreamingServiceState> {
 
   /** Does nothing while the recording starts or stops. */
   toggleRecording() {
-    if (this.isRecording) this.stopRecording();
+    if (this.state.recordingStatus === ERecordingState.Recording) this.stopRecording();
     else this.startRecording();
   }
 
@@ -290,10 +309,11 @@ export class StreamingService extends StatefulService<StreamingServiceState> {
     if (!this.isRecording) this.startRecordingOutput();
   }
 
+  /** One that has just begun stops as soon as it can. */
   stopRecording() {
-    if (this.state.recordingStatus === ERecordingState.Recording) {
-      NodeObs.OBS_service_stopRecording();
-    }
+    const { recordingStatus: status } = this.state;
+    this.stopsSoon.recording = status === ERecordingState.Starting || this.isAwaited.recording;
+    if (status === ERecordingState.Recording) NodeObs.OBS_service_stopRecording();
   }
 
   /** The recording goes on in a new file. */
@@ -304,12 +324,15 @@ export class StreamingService extends StatefulService<StreamingServiceState> {
   startReplayBuffer() {
     if (this.isReplayBufferActive) return;
     this.usageStatisticsService.recordFeatureUsage('ReplayBuffer');
+    this.isAwaited.replayBuffer = true;
     NodeObs.OBS_service_startReplayBuffer();
   }
 
-  /** A second call ends it by force. */
+  /** First it saves what it is saving. A second call ends it by force. */
   stopReplayBuffer() {
     const { replayBufferStatus: status } = this.state;
+    this.stopsSoon.replayBuffer =
+      status === EReplayBufferState.Saving || this.isAwaited.replayBuffer;
     if (status === EReplayBufferState.Running) NodeObs.OBS_service_stopReplayBuffer(false);
     if (status === EReplayBufferState.Stopping) NodeObs.OBS_service_stopReplayBuffer(true);
   }
@@ -325,7 +348,18 @@ export class StreamingService extends StatefulService<StreamingServiceState> {
   async shutdown() {
     this.sequence.abandon();
     await endOutputs(this, this.transmission.outputs);
-    await Promise.race([this.transmission.platformsTold, sleep(farewellLimit)]);
+    await this.untilPlatformsAreTold();
+  }
+
+  /** Without a question, delay and all. Settles once the platforms have heard of it. */
+  async endStream() {
+    this.sequence.abandon();
+    await endStream(this, this.transmission.outputs);
+    await this.untilPlatformsAreTold();
+  }
+
+  private untilPlatformsAreTold() {
+    return settlesWithin(farewellLimit, this.transmission.platformsTold);
   }
 
   /** Only while the stream is offline. */
@@ -424,6 +458,7 @@ export class StreamingService extends StatefulService<StreamingServiceState> {
 
   /** The canvas that the user has chosen counts for a recording beside a stream of both. */
   private startRecordingOutput() {
+    this.isAwaited.recording = true;
     const { isStreaming, isDualOutputMode } = this.views;
     const [canvas] = this.dualOutputService.views.recording;
     // A busy engine may not have answered the start yet.

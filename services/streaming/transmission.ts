@@ -1,7 +1,11 @@
 import { Inject } from 'services/core';
 import { $t } from 'services/i18n';
 import type { MessageBox, MessageBoxesService } from 'services/message-boxes';
-import { getPlatformService, type PlatformName } from 'services/platforms';
+import {
+  getPlatformService,
+  type PlatformName,
+  type PlatformServiceInterface,
+} from 'services/platforms';
 import type { OutputSettingsService } from 'services/settings/output';
 import type { StreamSettingsService } from 'services/settings/streaming';
 import type { WindowsService } from 'services/windows';
@@ -9,7 +13,6 @@ import { keepDisplayAwake } from 'shell/client/display-sleep';
 import { describeFailure } from 'util/requests';
 import { sleep } from 'util/time';
 import { v4 as uuid } from 'uuid';
-import { ERecordingState, EReplayBufferState } from './records';
 import { canvases } from './routes';
 import { createStreamError } from './stream-error';
 import type { StreamInfoView } from './stream-info-view';
@@ -38,6 +41,11 @@ export class Transmission {
 
   /** Of the stream that runs. */
   private platforms: PlatformName[] = [];
+  private hasBeenLive = false;
+  /** They may have begun a broadcast for a stream that hasn't started yet. */
+  private readonly prepared = new Set<PlatformName>();
+  /** A stop that comes while a start still waits counts for what would follow, too. */
+  private isWanted = false;
   /** From the question to the user until the engine's answer. */
   private pendingStart: Promise<void> | null = null;
   private resolveStartStreaming = () => {};
@@ -47,16 +55,36 @@ export class Transmission {
   private startQuestion: string | null = null;
 
   get isStarting() {
-    return this.pendingStart !== null;
+    return this.pendingStart !== null || this.startQuestion !== null;
+  }
+
+  /** Asks the user, if they want to be asked. */
+  async confirmStart(): Promise<boolean> {
+    if (!this.streamSettingsService.settings.warnBeforeStartingStream) return true;
+    const question = $t('Are you sure you want to start streaming?');
+    this.startQuestion = uuid();
+    const isConfirmed = await this.confirm($t('Go Live'), question, this.startQuestion);
+    this.startQuestion = null;
+    return isConfirmed;
   }
 
   /** Fulfilled once the stream is live. Who comes while a start is under way shares its outcome. */
-  start(view: StreamInfoView): Promise<void> {
+  start(view: StreamInfoView, isConfirmed = false): Promise<void> {
     if (!this.pendingStart && this.streamingService.isStreaming) return Promise.resolve();
-    this.pendingStart ??= this.confirmAndStart(view).finally(() => {
+    this.pendingStart ??= this.confirmAndStart(view, isConfirmed).finally(() => {
       this.pendingStart = null;
     });
     return this.pendingStart;
+  }
+
+  notePrepared(platform: PlatformName) {
+    this.prepared.add(platform);
+  }
+
+  /** The start has led to no stream: nobody keeps a broadcast open for it. */
+  giveUp() {
+    this.platformsTold = this.bidFarewell([...this.prepared], service => service.endBroadcast?.());
+    this.prepared.clear();
   }
 
   /** False when nothing was sent yet, or the user thinks again. */
@@ -71,20 +99,13 @@ export class Transmission {
       if (!(await this.confirm($t('End Stream'), question))) return false;
     }
     const streaming = this.streamingService;
+    this.isWanted = false;
     this.letDisplaySleep();
     this.outputs.stop();
     if (this.outputs.isDual) await sleep(dualOutputPause);
 
-    const { recordingStatus, replayBufferStatus } = streaming.state;
-    if (!settings.keepRecordingWhenStreamStops && recordingStatus === ERecordingState.Recording) {
-      streaming.toggleRecording();
-    }
-    if (
-      !settings.keepReplayBufferStreamStops &&
-      replayBufferStatus === EReplayBufferState.Running
-    ) {
-      streaming.stopReplayBuffer();
-    }
+    if (!settings.keepRecordingWhenStreamStops) streaming.stopRecording();
+    if (!settings.keepReplayBufferStreamStops) streaming.stopReplayBuffer();
     // The troubleshooter asks for the stream to be stopped, and then has its settings to offer.
     if (this.windowsService.state.child.componentName !== 'Troubleshooter') {
       void this.windowsService.closeChildWindow();
@@ -93,6 +114,7 @@ export class Transmission {
   }
 
   onLive() {
+    this.hasBeenLive = true;
     this.resolveStartStreaming();
   }
 
@@ -101,27 +123,35 @@ export class Transmission {
     this.rejectStartStreaming(new Error('The stream stopped before it was live'));
     this.targets.forgetRelay();
     this.leftOut = [];
-    const farewells = this.platforms.splice(0).map(platform => {
-      const service = getPlatformService(platform);
-      service.forgetStreamTarget();
-      return service
-        .afterStopStream?.()
-        .catch(failure => console.error(`${platform} was not told: ${describeFailure(failure)}`));
-    });
-    this.platformsTold = Promise.all(farewells);
+    this.isWanted = false;
+    const { hasBeenLive } = this;
+    this.hasBeenLive = false;
+    this.platformsTold = this.bidFarewell(this.platforms.splice(0), service =>
+      hasBeenLive ? service.afterStopStream?.() : service.endBroadcast?.(),
+    );
   }
 
-  private async confirmAndStart(view: StreamInfoView) {
+  private bidFarewell(
+    platforms: PlatformName[],
+    tell: (service: PlatformServiceInterface) => Promise<void> | undefined,
+  ) {
+    return Promise.all(
+      platforms.map(platform => {
+        const service = getPlatformService(platform);
+        service.forgetStreamTarget();
+        return tell(service)?.catch(failure =>
+          console.error(`${platform} was not told: ${describeFailure(failure)}`),
+        );
+      }),
+    );
+  }
+
+  private async confirmAndStart(view: StreamInfoView, isConfirmed: boolean) {
     const { settings } = this.streamSettingsService;
     // Nobody is asked in vain.
     this.requireCanvases(view);
-    if (settings.warnBeforeStartingStream) {
-      const question = $t('Are you sure you want to start streaming?');
-      this.startQuestion = uuid();
-      const isWanted = await this.confirm($t('Go Live'), question, this.startQuestion);
-      this.startQuestion = null;
-      if (!isWanted) return Promise.reject();
-    }
+    const asksFirst = settings.warnBeforeStartingStream && !isConfirmed;
+    if (asksFirst && !(await this.confirmStart())) return Promise.reject();
     const sent = this.requireCanvases(view);
     this.aim(view);
     const live = new Promise<void>((resolve, reject) => {
@@ -133,9 +163,11 @@ export class Transmission {
       (reason: Error) => console.warn(reason.message),
     );
     const streaming = this.streamingService;
+    this.isWanted = true;
     this.outputs.start(sent);
     this.letDisplaySleep = keepDisplayAwake();
     if (this.outputs.isDual) await sleep(dualOutputPause);
+    if (!this.isWanted) return live;
 
     if (settings.recordWhenStreaming && !streaming.isRecording) streaming.toggleRecording();
     if (
@@ -164,6 +196,7 @@ export class Transmission {
       platform => comeFromDestinations && !getPlatformService(platform).streamTarget,
     );
     this.platforms = enabledPlatforms.filter(platform => !this.leftOut.includes(platform));
+    for (const platform of this.platforms) this.prepared.delete(platform);
   }
 
   private tellPlatforms() {

@@ -6,6 +6,7 @@ import { InheritMutations, Inject } from 'services/core';
 import { storage } from 'services/core/storage';
 import type { UrlService } from 'services/hosts';
 import { getPlatformService, type PlatformName } from 'services/platforms';
+import type { StreamingService } from 'services/streaming';
 import type { SocketEvent } from 'services/websocket';
 import { flushPartition } from 'shell/client/embedded-page';
 import { setSentryContext } from 'shell/client/error-reports';
@@ -51,6 +52,7 @@ interface Lifecycle {
 /** The user's account with the maker, and the platforms that it links. */
 @InheritMutations()
 export class UserService extends AccountRecord {
+  @Inject() private streamingService!: StreamingService;
   @Inject() private urlService!: UrlService;
 
   /** Before the linked platforms are refreshed. */
@@ -131,7 +133,9 @@ export class UserService extends AccountRecord {
   }
 
   @RunInLoadingMode()
+  /** At the user's wish. It ends the stream, while the platforms still take the account's word. */
   async logOut() {
+    await this.streamingService.endStream();
     await this.session.end();
   }
 
@@ -146,7 +150,7 @@ export class UserService extends AccountRecord {
 
   async reLogin() {
     const platform = getDefined(this.state.auth?.primaryPlatform);
-    await this.logOut();
+    await this.session.end();
     await this.startAuth(platform, 'internal');
   }
 

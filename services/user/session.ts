@@ -101,7 +101,7 @@ export class Session {
     if (onStartup) {
       user.dropRecord();
     } else {
-      await user.logOut();
+      await this.end();
       // They are the user's own, who is expected back.
       streamSettingsService.setGoLiveSettings({ customDestinations });
     }
@@ -110,7 +110,7 @@ export class Session {
   }
 
   async showLogin() {
-    if (this.user.isLoggedIn) await this.user.logOut();
+    if (this.user.isLoggedIn) await this.end();
     this.onboardingService.start({ isLogin: true });
   }
 
@@ -138,7 +138,7 @@ export class Session {
   private conclude(validation: EPlatformCallResult | undefined, isOnStartup: boolean): AuthResult {
     const { user } = this;
     if (validation === EPlatformCallResult.TwitchTwoFactor) {
-      void user.logOut();
+      void this.end();
       // At the start no login step is there to say why.
       if (isOnStartup) void offerTwoFactor();
       return validation;

@@ -170,7 +170,7 @@ test('a failed fetch and a declined start lead back; a last click still counts',
   await dialog.button('fetching the information again').click();
   await toggleAndConfirm('Facebook', 'Instagram', 'Kick', 'TikTok', 'X (Twitter)', 'YouTube');
   await answerBox(window.page, 'Are you sure', 'Cancel');
-  await dialog.button('Go back to settings').click();
+  expect(online.twitter.broadcasts.filter(({ hasEnded }) => !hasEnded)).toEqual([]);
 
   await sees('Use optimized encoder settings');
   await toggleAndConfirm('Trovo', 'My server');

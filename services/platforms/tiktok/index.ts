@@ -381,8 +381,15 @@ export class TikTokService
   async afterStopStream() {
     this.forgetCredentials();
     if (!this.state.broadcastId) return;
-    await this.endStream(this.state.broadcastId);
+    await this.endBroadcast();
     this.showReplaysNotification();
+  }
+
+  async endBroadcast() {
+    const { broadcastId } = this.state;
+    if (!broadcastId) return;
+    this.SET_BROADCAST_ID('');
+    await this.endStream(broadcastId);
   }
 
   async endStream(id: string) {

@@ -44,8 +44,9 @@ test('an approved user gets a key, others enter one; neither outlasts its stream
   await tiktok.prepopulateInfo();
   await prepareStream('tiktok', { serverUrl: 'rtmp://own/live', streamKey: 'by-hand' });
   expect(target()).toMatchObject({ server: 'rtmp://own/live', key: 'by-hand' });
+  // The last broadcast has ended: there is none to end again.
   online.fail(/\/end$/, 500);
-  await expect(tiktok.afterStopStream()).rejects.toBeDefined();
+  await tiktok.afterStopStream();
   expect(tiktok.state.settings).toMatchObject({ serverUrl: '', streamKey: '' });
 });
 

@@ -112,8 +112,15 @@ export class TwitterPlatformService
   /** A broadcast can't be changed. */
   async putChannelInfo(_settings: TwitterSettings) {}
 
-  async afterStopStream() {
-    if (this.state.broadcastId) await requestMaker(`${this.broadcastPath}/end`, { method: 'POST' });
+  afterStopStream() {
+    return this.endBroadcast();
+  }
+
+  async endBroadcast() {
+    if (!this.state.broadcastId) return;
+    const { broadcastPath } = this;
+    this.SET_BROADCAST_ID('');
+    await requestMaker(`${broadcastPath}/end`, { method: 'POST' });
   }
 
   override async fetchViewerCount() {

@@ -39,10 +39,14 @@ function useCountdown(status: EStreamingState, from: number, isRunning: boolean)
   return left;
 }
 
+/** Of a start whose window was closed, or never opened. */
+const showChecklist = () => Services.StreamingService.actions.showGoLiveWindow();
+
 export default function StartStreamingButton({ disabled = false }: { disabled?: boolean }) {
   const { StreamingService } = Services;
-  const { status, delayEnabled, delaySeconds } = useStoreState(() => ({
+  const { status, isGoingLive, delayEnabled, delaySeconds } = useStoreState(() => ({
     status: StreamingService.state.streamingStatus,
+    isGoingLive: StreamingService.views.isGoingLive,
     delayEnabled: StreamingService.views.delayEnabled,
     delaySeconds: StreamingService.views.delaySeconds,
   }));
@@ -55,9 +59,13 @@ export default function StartStreamingButton({ disabled = false }: { disabled?: 
       style={{ minWidth: 130 }}
       className={cx({ 'button--soft-warning': status !== EStreamingState.Offline })}
       disabled={disabled || (isChanging && seconds === 0)}
-      onClick={startOrEndStream}
+      onClick={isGoingLive ? showChecklist : startOrEndStream}
     >
-      <StreamButtonLabel status={status} seconds={delayEnabled ? seconds : undefined} />
+      {isGoingLive ? (
+        $t('Starting')
+      ) : (
+        <StreamButtonLabel status={status} seconds={delayEnabled ? seconds : undefined} />
+      )}
     </Button>
   );
 }

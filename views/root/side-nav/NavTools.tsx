@@ -13,7 +13,7 @@ import { NavIcon, NavMenu } from './NavMenu';
 import styles from './NavTools.module.css';
 import { recordClick } from './navigation';
 import { PlatformIndicator } from './PlatformIndicator';
-import { createDashboardOpener, logIn, logOut, openSettings } from './tools';
+import { createDashboardOpener, getLogOutQuestion, logIn, logOut, openSettings } from './tools';
 
 interface NavToolsItemProps {
   menuItem: SideNavMenuItem;
@@ -86,9 +86,7 @@ function LoginMenuItem({ menuItem, onLogOut }: { menuItem: SideNavMenuItem; onLo
 
 function getLogOutPrompt() {
   const { type, username } = Services.UserService.views.platform ?? {};
-  return username && type !== 'instagram'
-    ? $t('Are you sure you want to log out %{username}?', { username })
-    : $t('Are you sure you want to log out?');
+  return getLogOutQuestion(type === 'instagram' ? undefined : username);
 }
 
 function openHelp() {

@@ -1,4 +1,5 @@
 import { getFailureText } from 'services/api/failure-text';
+import { $t } from 'services/i18n';
 import type { SettingsCategory } from 'services/settings/categories';
 import { openExternal } from 'shell/client/external';
 import { Services } from 'views/services';
@@ -34,6 +35,15 @@ export function openSettings(type = 'settings', category?: SettingsCategory) {
 export function logIn() {
   Services.WindowsService.actions.closeChildWindow();
   Services.UserService.actions.showLogin();
+}
+
+/** What the user is asked before it. */
+export function getLogOutQuestion(username?: string): string {
+  const question = username
+    ? $t('Are you sure you want to log out %{username}?', { username })
+    : $t('Are you sure you want to log out?');
+  const { isStreaming, isGoingLive } = Services.StreamingService.views;
+  return isStreaming || isGoingLive ? `${question} ${$t('This ends your stream.')}` : question;
 }
 
 export function logOut() {

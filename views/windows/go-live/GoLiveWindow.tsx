@@ -61,7 +61,8 @@ function ConfirmButton() {
 }
 
 function ModalFooter() {
-  const { lifecycle, error, checklist, hasPendingChecks, prepopulate } = useGoLiveSettings();
+  const { lifecycle, error, checklist, isGoingLive, hasPendingChecks, prepopulate } =
+    useGoLiveSettings();
   const promptApply = useStoreState(() => Services.TikTokService.promptApply);
   const { startVideoTransmission: transmission } = checklist;
   // A start that the user has declined leaves no error.
@@ -72,7 +73,12 @@ function ModalFooter() {
       <Button onClick={() => Services.WindowsService.actions.closeChildWindow()}>
         {$t('Close')}
       </Button>
-      {lifecycle === 'runChecklist' && hasFailed && (
+      {isGoingLive && (
+        <Button onClick={() => Services.StreamingService.actions.stopStreaming()}>
+          {$t('Cancel')}
+        </Button>
+      )}
+      {lifecycle === 'runChecklist' && hasFailed && !isGoingLive && (
         <Button onClick={() => prepopulate()} disabled={hasPendingChecks()}>
           {$t('Go back to settings')}
         </Button>

@@ -195,7 +195,7 @@ export class GoLiveSettingsModule {
     const { state } = this;
     if (this.isUpdateMode) return false;
     if (state.lifecycle === 'live') return state.error !== null;
-    return state.lifecycle === 'runChecklist' && (state.error !== null || state.hasPendingChecks());
+    return state.isGoingLive || (state.lifecycle === 'runChecklist' && state.error !== null);
   }
 }
 

@@ -1,7 +1,7 @@
 import cx from 'classnames';
 import { $t } from 'services/i18n';
 import { useStoreState } from 'views/hooks/use-store-state';
-import { logIn, logOut } from 'views/root/side-nav/tools';
+import { getLogOutQuestion, logIn, logOut } from 'views/root/side-nav/tools';
 import { Services } from 'views/services';
 import { showMessageBox } from 'views/shared/modals';
 import PlatformLogo from 'views/shared/PlatformLogo';
@@ -10,7 +10,7 @@ import styles from './Settings.module.css';
 async function offerToLogOut(username: string) {
   const answer = await showMessageBox({
     title: $t('Confirm'),
-    message: $t('Are you sure you want to log out %{username}?', { username }),
+    message: getLogOutQuestion(username),
     buttons: [$t('Yes'), $t('No')],
     cancelId: 1,
   });
