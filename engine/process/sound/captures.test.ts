@@ -22,11 +22,12 @@ const listeners = () =>
     .filter(line => line.trim().startsWith(`${process.pid} `) && line.includes('frequency=777'));
 
 test('a device is listened to once for all its inputs, and only while one is needed', async () => {
-  sound.apply({ op: 'put-meters', handles: [1, 2, 3, 4] });
+  sound.apply({ op: 'put-meters', handles: [1, 2, 3, 4, 5] });
   sound.apply({ op: 'put-source', handle: 1, state: microphone('tone') });
   sound.apply({ op: 'put-source', handle: 2, state: microphone('tone') });
   sound.apply({ op: 'put-source', handle: 3, state: microphone('unplugged') });
   sound.apply({ op: 'put-source', handle: 4, state: microphone('default') });
+  sound.apply({ op: 'put-source', handle: 5, state: microphone('unplugged and in no scene') });
   sound.apply(program(null, { channels: [null, 1, 2, 3, 4] }));
 
   // an eighth of full scale, spread over two channels; a chosen device that is away is silent

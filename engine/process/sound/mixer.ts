@@ -159,13 +159,16 @@ export class Mixer {
   }
 
   /**
-   * One record for each metered input that has a source, and for each that `isExpected` to have one:
-   * the user is told of a microphone without a signal.
+   * One record for each metered input that has a source, and for each on air that `isExpected` to
+   * have one: the user is told of a microphone without a signal.
    */
   readMeters(isExpected: (handle: Handle) => boolean = () => false): MeterRecord[] {
     return this.metered.flatMap(handle => {
       const input = this.inputs.get(handle);
-      if (!input?.isOpen) return isExpected(handle) ? [{ handle, ...silentLevels() }] : [];
+      if (!input?.isOpen) {
+        const isMissed = this.isHeard(handle) && isExpected(handle);
+        return isMissed ? [{ handle, ...silentLevels() }] : [];
+      }
       const levels = input.meter.read(input.volume);
       return levels ? [{ handle, ...levels }] : [];
     });
