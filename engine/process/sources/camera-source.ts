@@ -10,7 +10,7 @@ export class CameraSource implements PictureSource {
   readonly opensAhead = true;
   private id = '';
   private resolution = '';
-  private device: UsedDevice | null = null;
+  private used: UsedDevice | null = null;
   private use: Use = 'hidden';
 
   constructor(
@@ -18,6 +18,10 @@ export class CameraSource implements PictureSource {
     state: InputState,
   ) {
     this.update(state);
+  }
+
+  get device() {
+    return { id: this.id, resolution: this.resolution };
   }
 
   update({ settings }: InputState) {
@@ -38,18 +42,18 @@ export class CameraSource implements PictureSource {
   }
 
   picture() {
-    return this.device?.picture() ?? null;
+    return this.used?.picture() ?? null;
   }
 
   close() {
-    this.device?.release();
-    this.device = null;
+    this.used?.release();
+    this.used = null;
   }
 
   private open() {
-    if (this.device || !this.id) return;
+    if (this.used || !this.id) return;
     const { id, resolution, tools } = this;
-    this.device = tools.devices.use(
+    this.used = tools.devices.use(
       `camera ${id} ${resolution}`,
       () => tools.cameras.find(id, resolution),
       {

@@ -50,15 +50,27 @@ test('a camera is opened only when it is listed and shown', async () => {
 
 test('while an output runs, a camera is open for each scene that shows it, on air or not', async () => {
   studio.program(null);
-  const isOpen = () =>
-    execFileSync('ps', ['-eo', 'ppid=,args='], { encoding: 'utf8' })
-      .split('\n')
-      .some(line => line.trim().startsWith(`${process.pid} `) && line.includes('color=blue'));
-  await eventually(() => expect(isOpen()).toBe(false));
+  const isOpen = (times: number) =>
+    eventually(() => {
+      const processes = execFileSync('ps', ['-eo', 'ppid=,args='], { encoding: 'utf8' });
+      const own = processes.split('\n').filter(line => line.trim().startsWith(`${process.pid} `));
+      expect(own.filter(line => line.includes('color=blue'))).toHaveLength(times);
+    });
+  await isOpen(0);
   studio.wanted.add('1 program');
-  await eventually(() => expect(isOpen()).toBe(true));
-  studio.scene(10, [{ source: 1, visible: false }]);
-  await eventually(() => expect(isOpen()).toBe(false));
+  await isOpen(1);
+  const small = { video_device_id: 'camera', res_type: 1, resolution: '32x24' };
+  studio.input(3, 'dshow_input', small);
+  studio.scene(11, [{ source: 3 }]);
+  studio.program(11);
+  await eventually(() => expect(studio.sizeOf(3)).toBeDefined());
+  await isOpen(1);
+  for (const [scene, source] of [
+    [10, 1],
+    [11, 3],
+  ])
+    studio.scene(scene, [{ source, visible: false }]);
+  await isOpen(0);
   studio.wanted.clear();
 });
 

@@ -16,6 +16,8 @@ import type { Use } from '../uses';
 export interface PictureSource {
   /** It takes a while to open: while an output runs, it is in use for every scene that may be next. */
   readonly opensAhead?: boolean;
+  /** Of a device that gives its pictures at one size at a time. */
+  readonly device?: { id: string; resolution: string };
   /** Called when settings or deinterlacing have changed. */
   update(state: InputState): void;
   /** Asked once for each frame that shows it. The bitmap is the source's own. */

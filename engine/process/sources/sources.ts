@@ -113,10 +113,18 @@ export class Sources {
     if (entry) this.attempt(handle, entry.state, () => entry.source.act?.(action));
   }
 
-  /** Nobody sees what is only to be `ready`. */
+  /** Nobody sees what is only to be `ready`: it holds no device that someone needs at another size. */
   setUses(uses: ReadonlyMap<Handle, Use>, ready: ReadonlySet<Handle>) {
+    const resolutions = new Map<string, string>();
+    const claim = ({ device }: PictureSource) => {
+      if (!device) return true;
+      const resolution = resolutions.get(device.id) ?? device.resolution;
+      resolutions.set(device.id, resolution);
+      return resolution === device.resolution;
+    };
+    for (const [handle, { source }] of this.entries) if (uses.has(handle)) claim(source);
     for (const [handle, entry] of this.entries) {
-      const isReady = entry.source.opensAhead && ready.has(handle);
+      const isReady = entry.source.opensAhead && ready.has(handle) && claim(entry.source);
       const use = uses.get(handle) ?? (isReady ? 'shown' : 'hidden');
       if (use === entry.use) continue;
       entry.use = use;
