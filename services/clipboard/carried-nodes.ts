@@ -1,25 +1,18 @@
-import type { Settings } from 'obs-api';
 import { Inject } from 'services/core';
 import type { DualOutputService } from 'services/dual-output';
+import type { HotkeysService } from 'services/hotkeys';
 import type { Scene, SceneNode, ScenesService } from 'services/scenes';
 import { addNodes, copyRecords, type NodeRecord, recordNodes } from 'services/scenes/node-records';
 import { isItem } from 'services/scenes/records';
-import type { FilterState, SourceFiltersService } from 'services/source-filters';
-import type { Source, SourcesService } from 'services/sources';
-import type { PropertiesManagerSettings } from 'services/sources/records';
-
-interface ClipboardSourceRecord {
-  source: { sourceId: string; name: string; type: string };
-  settings: Settings;
-  propertiesManagerType: string;
-  propertiesManagerSettings: PropertiesManagerSettings;
-  filters: FilterState[];
-}
+import { addStoredFilters } from 'services/source-filters/stored-filters';
+import type { SourcesService } from 'services/sources';
+import { recordSource, restoreSources, type SourceRecord } from 'services/sources/source-records';
+import { v4 as uuid } from 'uuid';
 
 /** Nodes with all that they show. The ids are those of the collection that they come from. */
 export interface CarriedNodes {
   /** A scene comes after the sources in it. */
-  sources: Record<string, ClipboardSourceRecord>;
+  sources: Record<string, SourceRecord>;
   /** The copied nodes, and those of each scene that they show. */
   scenesNodes: { current: NodeRecord[]; [sceneId: string]: NodeRecord[] };
 }
@@ -30,7 +23,7 @@ export const noNodes = (): CarriedNodes => ({ sources: {}, scenesNodes: { curren
 export class NodeCarrier {
   @Inject() private scenesService!: ScenesService;
   @Inject() private sourcesService!: SourcesService;
-  @Inject() private sourceFiltersService!: SourceFiltersService;
+  @Inject() private hotkeysService!: HotkeysService;
   @Inject() private dualOutputService!: DualOutputService;
 
   pack(copied: SceneNode[]): CarriedNodes {
@@ -41,7 +34,7 @@ export class NodeCarrier {
         if (sources[sourceId]) continue;
         const scene = this.scenesService.views.getScene(sourceId);
         if (scene) packNodes(sourceId, scene.getNodes());
-        sources[sourceId] = this.packSource(source);
+        sources[sourceId] = recordSource(source);
       }
     };
     packNodes('current', copied);
@@ -55,30 +48,25 @@ export class NodeCarrier {
       const id = this.createSource(record);
       if (!id) continue;
       sourceIds.set(oldId, id);
-      for (const filter of record.filters) this.sourceFiltersService.addCopy(id, filter);
       const nested = this.scenesService.views.getScene(id);
       if (nested) this.fill(nested, scenesNodes[oldId], sourceIds);
     }
+    this.hotkeysService.bindHotkeys();
     return this.fill(scene, scenesNodes.current, sourceIds);
   }
 
-  private packSource(source: Source): ClipboardSourceRecord {
-    const { sourceId, name, type, propertiesManagerType, propertiesManagerSettings } = source;
-    return {
-      source: { sourceId, name, type },
-      settings: source.getSettings(),
-      propertiesManagerType,
-      propertiesManagerSettings,
-      filters: this.sourceFiltersService.getFilters(sourceId),
-    };
-  }
-
-  private createSource({ source: { name, type }, ...record }: ClipboardSourceRecord) {
-    if (type === 'scene') return this.scenesService.createScene(name).id;
-    return this.sourcesService.createSource(name, type, record.settings, {
-      propertiesManager: record.propertiesManagerType,
-      propertiesManagerSettings: record.propertiesManagerSettings,
-    })?.sourceId;
+  private createSource({ channel: _, hotkeys, ...record }: SourceRecord): string | undefined {
+    const { name, type, filters } = record;
+    if (type === 'scene') {
+      const { id } = this.scenesService.createScene(name);
+      addStoredFilters(id, filters?.items);
+      return id;
+    }
+    const id = `${type}_${uuid()}`;
+    // Back in its own collection, or in a copy of that, the original answers to the keys.
+    const isBesideOriginal = this.sourcesService.views.getSource(record.id) !== null;
+    restoreSources([{ ...record, id, hotkeys: isBesideOriginal ? [] : hotkeys }]);
+    return this.sourcesService.views.getSource(id)?.sourceId;
   }
 
   /** The two collections need not agree on dual output. */

@@ -22,6 +22,7 @@ import {
   type DescribedHotkey,
   getHotkeyHash,
   type HotkeyModel,
+  type HotkeyOwner,
   type HotkeySet,
   type KeyBinding,
 } from './records';
@@ -85,6 +86,26 @@ export class HotkeysService extends StatefulService<HotkeysState> {
       sourceRemoved,
       sourceUpdated,
     ).subscribe(() => this.invalidate());
+  }
+
+  /**
+   * The bound hotkeys of a scene, an item or a source; without an owner, the general and marker ones. They
+   * don't say whose they are: `addHotkeys` can give them to another one.
+   */
+  recordHotkeys(owner: HotkeyOwner): HotkeyModel[] {
+    const isOwned = ({ sceneId, sceneItemId, sourceId }: HotkeyOwner) =>
+      sceneId === owner.sceneId && sceneItemId === owner.sceneItemId && sourceId === owner.sourceId;
+    return this.getBoundHotkeys(isOwned).map(hotkey => {
+      // The engine's number is another one after each load.
+      const { hotkeyId: _, ...record } = hotkey.getModel();
+      for (const key of Object.keys(owner)) delete record[key as keyof HotkeyOwner];
+      return record;
+    });
+  }
+
+  addHotkeys(records: HotkeyModel[], owner: HotkeyOwner) {
+    for (const record of records) this.addHotkey({ ...record, ...owner });
+    this.invalidate();
   }
 
   /** Its keys work after the next `bindHotkeys`. */

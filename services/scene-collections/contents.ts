@@ -4,6 +4,7 @@ import type { DefaultHardwareService } from 'services/hardware';
 import type { HotkeysService } from 'services/hotkeys';
 import type { ScenesService } from 'services/scenes';
 import type { SourcesService } from 'services/sources';
+import { recordSource, type SourceRecord } from 'services/sources/source-records';
 import type { TransitionsService } from 'services/transitions';
 import { getOS, OS } from 'services/utils/operating-system';
 import { type WidgetsService, WidgetType } from 'services/widgets';
@@ -40,27 +41,26 @@ export class Contents {
     this.transitionsService.ensureTransition();
   }
 
-  getDefaultAudioDevices(): [desktopDevice: string, microphoneDevice?: string] {
-    const deviceOf = (name: string) =>
-      this.sourcesService.views.getSourcesByName(name).at(0)?.getSettings().device_id as
-        | string
-        | undefined;
-    return [deviceOf('Rirevur Audio') ?? 'default', deviceOf('Mic/Aux')];
+  /** The desktop's sound and the microphone, as the user has them now: scenes of others bring none. */
+  recordSoundDevices(): SourceRecord[] {
+    return [E_AUDIO_CHANNELS.OUTPUT_1, E_AUDIO_CHANNELS.INPUT_1].flatMap(channel => {
+      const device = this.sourcesService.views.getSourceByChannel(channel);
+      return device ? recordSource(device) : [];
+    });
   }
 
   /** A channel that an import has filled keeps its device. */
-  setupDefaultAudio(desktopDevice?: string, microphoneDevice?: string) {
+  setupDefaultAudio() {
     const add = (name: string, type: string, channel: number, device?: string | null) =>
       this.sourcesService.views.getSourceByChannel(channel) ??
       this.sourcesService.createSource(name, type, withoutGaps({ device_id: device }), { channel });
     const isMac = getOS() === OS.Mac;
-    if (!isMac)
-      add('Rirevur Audio', 'wasapi_output_capture', E_AUDIO_CHANNELS.OUTPUT_1, desktopDevice);
+    if (!isMac) add('Rirevur Audio', 'wasapi_output_capture', E_AUDIO_CHANNELS.OUTPUT_1);
     add(
       'Mic/Aux',
       isMac ? 'coreaudio_input_capture' : 'wasapi_input_capture',
       E_AUDIO_CHANNELS.INPUT_1,
-      microphoneDevice ?? this.defaultHardwareService.state.defaultAudioDevice,
+      this.defaultHardwareService.state.defaultAudioDevice,
     );
   }
 

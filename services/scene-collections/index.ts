@@ -7,6 +7,7 @@ import { Inject, Service } from 'services/core';
 import type { DualOutputService, SceneNodeMap } from 'services/dual-output';
 import { $t } from 'services/i18n';
 import type { ScenesService } from 'services/scenes';
+import { restoreSources } from 'services/sources/source-records';
 import { getOS, OS } from 'services/utils/operating-system';
 import type { VideoSettingsService } from 'services/video-settings';
 import type { WindowsService } from 'services/windows';
@@ -183,11 +184,11 @@ export class SceneCollectionsService extends Service {
     const load = await this.overlays.unpackOverlay(path);
     let loading: Promise<void> | undefined;
     await this.switches.do(() => {
-      const devices = this.contents.getDefaultAudioDevices();
+      const devices = this.contents.recordSoundDevices();
       const setupFunction = async () => {
         loading = load();
         await loading.catch(error => console.error('Overlay installation failed', error));
-        this.contents.setupDefaultAudio(...devices);
+        restoreSources(devices);
         return true;
       };
       return this.switchToNew({ name, setupFunction });

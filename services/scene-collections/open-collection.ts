@@ -93,6 +93,7 @@ export class OpenCollection {
     this.fileText = '';
     this.own = ownCanvas ? { canvasSize: ownCanvas } : {};
     this.shown = { canvasSize: this.videoSettingsService.baseResolution };
+    this.hotkeysService.bindHotkeys();
     this.streamingService.applySelectiveRecording(false);
   }
 

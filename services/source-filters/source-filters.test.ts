@@ -49,7 +49,7 @@ test("the user's filters stay above the one preset, and that above the hidden on
   expect(readFilters(id)).toEqual(['C', 'A', 'preset', 'Hidden']);
 
   const copy = studio.sources.views.getSource(id)!.duplicate()!;
-  expect(readFilters(copy.sourceId)).toEqual(['C', 'A']);
+  expect(readFilters(copy.sourceId)).toEqual(['C', 'A', 'preset']);
   expect(filters.getFilters(copy.sourceId)).toEqual(filters.getFilters(id));
   expect(filters.getFilters(id)[1]).toMatchObject({
     visible: false,

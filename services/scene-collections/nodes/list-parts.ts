@@ -1,4 +1,4 @@
-import type { StoredFilter } from './filters';
+import type { StoredFilter } from 'services/source-filters/stored-filters';
 import type { RootNode } from './root';
 
 const nameFilters = (ownerId: string, filters: StoredFilter[] = []) =>

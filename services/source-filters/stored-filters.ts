@@ -1,9 +1,9 @@
 import type { Settings } from 'obs-api';
 import { getServiceInstance } from 'services/core';
-import type { SourceFiltersService } from 'services/source-filters';
-import { EFilterDisplayType, type FilterState } from 'services/source-filters/records';
 import type { Source } from 'services/sources';
 import { getSharedResource } from 'services/utils/shared-resource';
+import type { SourceFiltersService } from '.';
+import { EFilterDisplayType, type FilterState } from './records';
 
 export interface StoredFilter {
   name: string;
@@ -17,13 +17,13 @@ export interface StoredFilter {
 /** Marked the preset before filters had display types. */
 const presetName = '__PRESET';
 
-const getViews = () => getServiceInstance<SourceFiltersService>('SourceFiltersService').views;
+const getFilters = () => getServiceInstance<SourceFiltersService>('SourceFiltersService');
 
 /** The filters of a source or a scene, but for those that other services have put there. */
 export function saveFilters(source: Source): StoredFilter[] {
   const input = source.getObsInput();
-  return getViews()
-    .filtersBySourceId(source.sourceId, true)
+  return getFilters()
+    .views.filtersBySourceId(source.sourceId, true)
     .flatMap(({ name, type, visible, displayType }) => {
       const filter = displayType !== EFilterDisplayType.Hidden && input.findFilter(name);
       if (!filter) return [];
@@ -48,8 +48,17 @@ export function readFilters(records: StoredFilter[] = []): FilterState[] {
   });
 }
 
+/** For a scene, which the engine makes without them. Leaves out types that the engine lacks. */
+export function addStoredFilters(sourceId: string, records: StoredFilter[] = []) {
+  const service = getFilters();
+  const { types } = service.state;
+  for (const filter of readFilters(records)) {
+    if (types.some(({ type }) => type === filter.type)) service.addCopy(sourceId, filter);
+  }
+}
+
 function findPreset(imagePath: unknown): string | undefined {
-  const views = getViews();
+  const { views } = getFilters();
   const value = typeof imagePath === 'string' ? views.parsePresetValue(imagePath) : undefined;
   return views.presetFilterOptions.find(option => option.value === value)?.value;
 }
