@@ -35,12 +35,6 @@ export class Contents {
     return this.scenesService.getSceneIds().length > 0;
   }
 
-  setupEmptyCollection() {
-    this.scenesService.createScene('Scene', { makeActive: true });
-    this.setupDefaultAudio();
-    this.transitionsService.ensureTransition();
-  }
-
   /** The desktop's sound and the microphone, as the user has them now: scenes of others bring none. */
   recordSoundDevices(): SourceRecord[] {
     return [E_AUDIO_CHANNELS.OUTPUT_1, E_AUDIO_CHANNELS.INPUT_1].flatMap(channel => {
@@ -49,11 +43,26 @@ export class Contents {
     });
   }
 
+  /** The devices answer to the keys of those that were there before. */
+  setupEmptyCollection(earlierDevices: SourceRecord[] = []) {
+    this.scenesService.createScene('Scene', { makeActive: true });
+    this.setupDefaultAudio(earlierDevices);
+    this.transitionsService.ensureTransition();
+  }
+
   /** A channel that an import has filled keeps its device. */
-  setupDefaultAudio() {
-    const add = (name: string, type: string, channel: number, device?: string | null) =>
-      this.sourcesService.views.getSourceByChannel(channel) ??
-      this.sourcesService.createSource(name, type, withoutGaps({ device_id: device }), { channel });
+  private setupDefaultAudio(earlierDevices: SourceRecord[]) {
+    const { views } = this.sourcesService;
+    const add = (name: string, type: string, channel: number, device?: string | null) => {
+      if (views.getSourceByChannel(channel)) return;
+      const settings = withoutGaps({ device_id: device });
+      const source = this.sourcesService.createSource(name, type, settings, { channel });
+      const earlier = earlierDevices.find(record => record.channel === channel);
+      if (!source || !earlier?.hotkeys?.length) return;
+      this.hotkeysService.addHotkeys(earlier.hotkeys, { sourceId: source.sourceId });
+      // Who pushes to talk is silent until then.
+      this.sourcesService.setMuted(source.sourceId, Boolean(earlier.muted));
+    };
     const isMac = getOS() === OS.Mac;
     if (!isMac) add('Rirevur Audio', 'wasapi_output_capture', E_AUDIO_CHANNELS.OUTPUT_1);
     add(

@@ -5,9 +5,10 @@ import type { AppService } from 'services/app';
 import { RunInLoadingMode } from 'services/app/run-in-loading-mode';
 import { Inject, Service } from 'services/core';
 import type { DualOutputService, SceneNodeMap } from 'services/dual-output';
+import type { HotkeysService } from 'services/hotkeys';
 import { $t } from 'services/i18n';
 import type { ScenesService } from 'services/scenes';
-import { restoreSources } from 'services/sources/source-records';
+import { restoreSources, type SourceRecord } from 'services/sources/source-records';
 import { getOS, OS } from 'services/utils/operating-system';
 import type { VideoSettingsService } from 'services/video-settings';
 import type { WindowsService } from 'services/windows';
@@ -41,8 +42,11 @@ export interface SceneCollectionCreateOptions {
   needsRename?: boolean;
   /** Without it, the canvas stays as it is. */
   canvasSize?: CanvasSize;
-  /** Fills the empty studio. When it answers false, the collection gets what a new one begins with. */
-  setupFunction?(): boolean | Promise<boolean>;
+  /**
+   * Fills the empty studio. It gets the devices that the user had until now. When it answers false, the
+   * collection gets what a new one begins with.
+   */
+  setupFunction?(soundDevices: SourceRecord[]): boolean | Promise<boolean>;
 }
 
 const autoSaveInterval = 60_000;
@@ -54,6 +58,7 @@ export class SceneCollectionsService extends Service {
   @Inject() private appService!: AppService;
   @Inject() private scenesService!: ScenesService;
   @Inject() private dualOutputService!: DualOutputService;
+  @Inject() private hotkeysService!: HotkeysService;
   @Inject() private videoSettingsService!: VideoSettingsService;
   @Inject() private tcpServerService!: TcpServerService;
   @Inject() private windowsService!: WindowsService;
@@ -183,16 +188,13 @@ export class SceneCollectionsService extends Service {
   async loadOverlay(path: string, name: string) {
     const load = await this.overlays.unpackOverlay(path);
     let loading: Promise<void> | undefined;
-    await this.switches.do(() => {
-      const devices = this.contents.recordSoundDevices();
-      const setupFunction = async () => {
-        loading = load();
-        await loading.catch(error => console.error('Overlay installation failed', error));
-        restoreSources(devices);
-        return true;
-      };
-      return this.switchToNew({ name, setupFunction });
-    });
+    const setupFunction = async (soundDevices: SourceRecord[]) => {
+      loading = load();
+      await loading.catch(error => console.error('Overlay installation failed', error));
+      restoreSources(soundDevices);
+      return true;
+    };
+    await this.switches.do(() => this.switchToNew({ name, setupFunction }));
     await this.syncBriefly();
     await loading;
   }
@@ -424,6 +426,8 @@ export class SceneCollectionsService extends Service {
 
   private async switchToNew(options: SceneCollectionCreateOptions = {}) {
     const { name, auto, needsRename, canvasSize, setupFunction } = options;
+    const generalHotkeys = this.hotkeysService.recordHotkeys({});
+    const soundDevices = this.contents.recordSoundDevices();
     await this.deloadCurrentApplicationState();
     const id = uuid();
     this.stateService.writeDataToCollectionFile(id, await serializeCollection());
@@ -433,8 +437,9 @@ export class SceneCollectionsService extends Service {
 
     try {
       if (canvasSize) setCanvasSize(canvasSize);
-      const isFilled = await setupFunction?.();
-      if (!isFilled || !this.contents.hasScenes) this.contents.setupEmptyCollection();
+      const isFilled = await setupFunction?.(soundDevices);
+      if (!isFilled || !this.contents.hasScenes) this.contents.setupEmptyCollection(soundDevices);
+      this.hotkeysService.addHotkeys(generalHotkeys, {});
       this.open.adopt(id, canvasSize);
       // Only with this save does the list on disk name it: a crash before leaves no empty shell.
       await this.save();

@@ -99,6 +99,33 @@ test('each change of the list is on disk when it is done, and is announced', asy
   );
 });
 
+test('general keys and those of the microphone work on in a new collection, which then has its own', async () => {
+  const { hotkeys, collections, sources } = studio;
+  const microphone = () => sources.views.getSourceByChannel(3)!;
+  const namesBound = () => hotkeys.getBoundHotkeys().map(({ actionName }) => actionName);
+  const first = studio.activeId();
+  const modifiers = { alt: false, ctrl: false, shift: false, meta: false };
+  const bindings = [{ key: 'F9', modifiers }];
+  const { sourceId } = microphone();
+  const { activeSceneId: sceneId } = studio.scenes.views;
+  hotkeys.setHotkeys([
+    { actionName: 'TOGGLE_STOP_STREAMING', bindings },
+    { actionName: 'MARKER_2', isMarker: true, bindings },
+    { actionName: 'PUSH_TO_TALK', sourceId, bindings },
+    { actionName: 'SWITCH_TO_SCENE', sceneId, bindings },
+  ]);
+  sources.setMuted(sourceId, true);
+  await collections.create();
+  expect(namesBound()).toEqual(['TOGGLE_STOP_STREAMING', 'MARKER_2', 'PUSH_TO_TALK']);
+  expect(microphone().muted).toBe(true);
+  studio.receive('key-hook-event', 'F9', 'registerKeydown');
+  await expect.poll(() => microphone().muted).toBe(false);
+
+  hotkeys.setHotkeys([]);
+  await collections.load(first);
+  expect(namesBound()).toHaveLength(4);
+});
+
 test('switches take turns, and one to an unknown id changes nothing', async () => {
   const { collections } = studio;
   const first = studio.activeId();
