@@ -3,7 +3,7 @@ import { Inject } from 'services/core';
 import type { HardwareService } from 'services/hardware';
 import { EDeviceType } from 'services/hardware/hardware';
 import { $t } from 'services/i18n';
-import type { SourcesService } from 'services/sources';
+import type { Source, SourcesService } from 'services/sources';
 import { getOS, OS } from 'services/utils/operating-system';
 import type { ObsFormField } from './form-fields';
 
@@ -19,6 +19,13 @@ export const globalAudioChannels = [
 
 type Kind = (typeof globalAudioChannels)[number]['kind'];
 
+const findDeviceField = (source: Source | undefined) =>
+  source?.getPropertiesFormData().find(({ name }) => name === 'device_id');
+
+/** What the chosen device is called while it is plugged in. */
+const describeChoice = ({ options, value }: Partial<ObsFormField> = {}) =>
+  options?.find(option => option.value === value)?.description.replace(/ \(not connected\)$/, '');
+
 /** The devices that are heard in every scene, as rows of a form: one for each channel. */
 export class AudioDevices {
   @Inject() private hardwareService!: HardwareService;
@@ -28,8 +35,7 @@ export class AudioDevices {
     this.hardwareService.refreshDevices(true);
     return globalAudioChannels.map(({ channel, kind, number, name }) => {
       // The source's own form also offers its device while that is unplugged.
-      const form = this.findSource(channel)?.getPropertiesFormData();
-      const device = form?.find(field => field.name === 'device_id');
+      const device = findDeviceField(this.findSource(channel));
       const listed = this.listDevices(kind).map(({ id, description }) => ({
         description,
         value: id,
@@ -53,6 +59,8 @@ export class AudioDevices {
       .entries()) {
       const { value } = rows[index];
       const source = this.findSource(channel);
+      const current = findDeviceField(source);
+      if (current && value === current.value) continue;
       if (source && value === null) this.sourcesService.removeSource(source.sourceId);
 
       const device = this.listDevices(kind).find(({ id }) => id === value);
@@ -60,8 +68,10 @@ export class AudioDevices {
       const displayName = device.id === 'default' ? name : device.description;
       const settings = { device_id: device.id };
       if (source) {
+        // The user may have given it a name of their own.
+        const isNamedByDevice = source.name === name || source.name === describeChoice(current);
         source.updateSettings(settings);
-        source.setName(displayName);
+        if (isNamedByDevice) source.setName(displayName);
       } else {
         const type = `${getOS() === OS.Mac ? 'coreaudio' : 'wasapi'}_${kind}_capture` as const;
         this.sourcesService.createSource(displayName, type, settings, { channel });
