@@ -64,7 +64,8 @@ test('a folder is pasted with its content, which shows the same sources or dupli
   expect(filterNames(duplicate.sourceId)).toEqual(['Tint']);
 
   studio.getService<EditorCommandsService>('EditorCommandsService').undo();
-  expect([outline(other), duplicate.isDestroyed()]).toEqual(['folder .logo', true]);
+  await expect.poll(() => outline(other)).toBe('folder .logo');
+  expect(duplicate.isDestroyed()).toBe(true);
   scene.remove();
   expect(clipboard.views.hasData()).toBe(false);
 });

@@ -224,6 +224,8 @@ test('later commands find again what a redo creates', async () => {
   editor.executeCommand('RenameSceneCommand', copyId, 'Renamed');
   editor.executeCommand('MoveItemsCommand', copy.getSelection(copy.getNodesIds()), { y: 9 });
 
+  for (const locked of [item, ...other.getItems(), ...copy.getItems()]) locked.setLocked(true);
+
   const before = structuredClone([studio.scenes.state, studio.sources.state]);
   await go('undo', 7);
   expect(editor.state.redoMetadata.map(({ description }) => description)).toEqual([

@@ -82,6 +82,15 @@ test.each([
     },
   },
   {
+    way: 'adding that is undone and redone',
+    carry: async () => {
+      for (const direction of ['undo', 'redo'] as const) {
+        editor[direction]();
+        await expect.poll(() => editor.state.operationInProgress).toBe(false);
+      }
+    },
+  },
+  {
     way: 'the clipboard, to another collection',
     carry: async () => {
       copyFilm();

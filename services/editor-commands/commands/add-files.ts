@@ -3,16 +3,14 @@ import { Inject } from 'services/core';
 import { $t } from 'services/i18n';
 import type { Scene, ScenesService } from 'services/scenes';
 import { getDefined } from 'util/defined';
-import { Command } from '../command';
-import { type BringBack, removeNodes } from './removal';
+import { AddNodesCommand } from './add-nodes';
 
 /** Shows files in a scene, and directories as folders. When one can't be read, none is added. */
-export class AddFilesCommand extends Command {
+export class AddFilesCommand extends AddNodesCommand {
   @Inject() private scenesService!: ScenesService;
 
   private readonly scene: Scene;
   private nodeIds: string[] = [];
-  private bringBack?: BringBack;
 
   constructor(
     sceneId: string,
@@ -38,12 +36,7 @@ export class AddFilesCommand extends Command {
     this.nodeIds = findAdded();
   }
 
-  /** Brings back what was made: the directories may hold other files by then. */
-  override async redo() {
-    await this.bringBack?.();
-  }
-
-  async rollback() {
-    this.bringBack = await removeNodes([this.scene.getSelection(this.nodeIds)]);
+  protected selectAdded() {
+    return this.scene.getSelection(this.nodeIds);
   }
 }

@@ -9,12 +9,11 @@ import type { Selection } from 'services/selection';
 import type { Source } from 'services/sources';
 import type { CanvasDisplay } from 'services/video/canvas-display';
 import { getDefined } from 'util/defined';
-import { v4 as uuid } from 'uuid';
-import { Command } from '../command';
+import { AddNodesCommand } from './add-nodes';
 import { firstName } from './first-name';
 
 /** Puts copies of nodes and of their partners on top of a scene, and answers them. */
-export class CopyNodesCommand extends Command {
+export class CopyNodesCommand extends AddNodesCommand {
   @Inject() private scenesService!: ScenesService;
   @Inject() private dualOutputService!: DualOutputService;
   @Inject() private sceneCollectionsService!: SceneCollectionsService;
@@ -23,7 +22,7 @@ export class CopyNodesCommand extends Command {
 
   private readonly scene: Scene;
   private readonly copies: NodeRecord[];
-  private readonly duplicates: { original: Source; id: string }[];
+  private readonly duplicated: Source[];
   /** In the order of the copies, when those are to be their vertical partners. */
   private readonly partneredIds: string[] = [];
 
@@ -43,10 +42,7 @@ export class CopyNodesCommand extends Command {
     if (!sources.every(({ sourceId }) => this.scene.canAddSource(sourceId))) {
       throw new Error('A scene can not be pasted into itself');
     }
-    this.duplicates = (duplicateSources ? sources : []).map(original => ({
-      original,
-      id: `${original.type}_${uuid()}`,
-    }));
+    this.duplicated = duplicateSources ? sources : [];
 
     const originals = recordNodes(copied.getNodes());
     this.copies = copyRecords(originals).map(copy =>
@@ -71,18 +67,17 @@ export class CopyNodesCommand extends Command {
     return scene.getSelection(copies).getNodes();
   }
 
-  rollback() {
-    this.scene.removeNodes(this.copies);
+  protected selectAdded() {
+    return this.scene.getSelection(this.copies);
   }
 
   /** From the id of each source that allows it to that of its duplicate. */
   private duplicateSources(): Map<string, string> {
-    const sourceIds = new Map<string, string>();
-    for (const { original, id } of this.duplicates) {
-      // An undo leaves a duplicate alone when something else has come to show it.
-      const exists = this.scenesService.getSourceItemCount(id) > 0 || original.duplicate(id);
-      if (exists) sourceIds.set(original.sourceId, id);
-    }
-    return sourceIds;
+    return new Map(
+      this.duplicated.flatMap(source => {
+        const copy = source.duplicate();
+        return copy ? [[source.sourceId, copy.sourceId] as const] : [];
+      }),
+    );
   }
 }

@@ -5,16 +5,15 @@ import type { Scene, ScenesService } from 'services/scenes';
 import type { SourcesService } from 'services/sources';
 import { getDefined } from 'util/defined';
 import { v4 as uuid } from 'uuid';
-import { Command } from '../command';
+import { AddNodesCommand } from './add-nodes';
 
 /** Shows a source that exists in one more place. */
-export class CreateExistingItemCommand extends Command {
+export class CreateExistingItemCommand extends AddNodesCommand {
   @Inject() private scenesService!: ScenesService;
   @Inject() private sourcesService!: SourcesService;
   @Inject() private dualOutputService!: DualOutputService;
 
   private readonly itemId = uuid();
-  private readonly partnerId = uuid();
   private readonly scene: Scene;
   private readonly sourceName: string;
 
@@ -33,10 +32,10 @@ export class CreateExistingItemCommand extends Command {
 
   execute() {
     const item = this.scene.addSource(this.sourceId, { id: this.itemId });
-    this.dualOutputService.createPartnerIfNeeded(item, this.partnerId);
+    this.dualOutputService.createPartnerIfNeeded(item);
   }
 
-  rollback() {
-    this.scene.removeItem(this.itemId);
+  protected selectAdded() {
+    return this.scene.getSelection(this.itemId);
   }
 }
