@@ -58,7 +58,7 @@ test('it takes a login and the recommended settings, converts once, and ends wit
     await dualOutput.setDualOutputModeIfPossible(status, true);
   expect(outline(scene)).toBe('EMPTY FOLDER .CAMERA LOGO empty folder .camera logo');
   expect(partnerOf(camera)).toMatchObject({
-    visible: true,
+    visible: false,
     locked: true,
     transform: { position: { x: 0, y: 0 } },
     output: { contextId: studio.videoSettings.contexts.vertical!.contextId },
@@ -67,6 +67,9 @@ test('it takes a login and the recommended settings, converts once, and ends wit
   expect(settings.views.values.Output.Rescale).toBe(false);
   expect(commands.nextUndo).toBeUndefined();
 
+  dualOutput.toggleDisplay(false, 'vertical');
+  await studio.collections.load(studio.activeId());
+  expect(dualOutput.views.activeDisplays).toEqual({ horizontal: true, vertical: false });
   user.userLogout.next();
   await expect.poll(() => dualOutput.views.dualOutputMode).toBe(false);
 });

@@ -69,6 +69,13 @@ export class GlobalSelection extends Selection {
     await this.editorCommandsService.actions.return.executeCommand('RemoveNodesCommand', nodes);
   }
 
+  /** Nothing on a canvas that the user doesn't see. */
+  protected override get choice(): string[] {
+    const { activeDisplays } = this.dualOutputService.views;
+    const nodes = this.getScene()?.nodes ?? [];
+    return nodes.filter(({ display }) => activeDisplays[display]).map(({ id }) => id);
+  }
+
   /** For when the vertical canvas is hidden: its items can't be seen any more. */
   filterDualOutputNodes() {
     const hidden = this.getItems('vertical');

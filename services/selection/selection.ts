@@ -32,7 +32,7 @@ const center = AnchorPositions[AnchorPoint.Center];
 @ServiceHelper('SelectionService')
 export class Selection {
   @Inject() protected scenesService!: ScenesService;
-  @Inject() private dualOutputService!: DualOutputService;
+  @Inject() protected dualOutputService!: DualOutputService;
 
   protected isFrozen = false;
   private ownState: SelectionState = { selectedIds: [], lastSelectedId: '' };
@@ -87,6 +87,16 @@ export class Selection {
     return wider.getNodes().length > this.getNodes().length ? wider.withPartners() : wider;
   }
 
+  /** The same, in which the two nodes of a pair are one: the horizontal one. */
+  withoutPartners(): Selection {
+    const partners = this.dualOutputService.views.getPartners(this.sceneId);
+    const ids = new Set(this.getIds());
+    const doubles = this.getNodes().filter(
+      ({ id, display }) => display === 'vertical' && ids.has(partners.get(id) ?? ''),
+    );
+    return this.clone().deselect(doubles);
+  }
+
   /** These and, for folders, all that is in them. */
   select(items?: SelectionItems): this {
     this.requireUnfrozen();
@@ -117,11 +127,11 @@ export class Selection {
   }
 
   invert(): this {
-    return this.select(this.leaveOut(this.getScene()?.getNodesIds() ?? [], this.getIds()));
+    return this.select(this.leaveOut(this.choice, this.getIds()));
   }
 
   selectAll(): this {
-    return this.select(this.getScene()?.getNodesIds());
+    return this.select(this.choice);
   }
 
   getIds(): string[] {
@@ -209,7 +219,7 @@ export class Selection {
   }
 
   canGroupIntoFolder(): boolean {
-    const [first, ...others] = this.getRootNodes();
+    const [first, ...others] = this.withoutPartners().getRootNodes();
     return others.length > 0 && others.every(({ parentId }) => parentId === first.parentId);
   }
 
@@ -430,6 +440,11 @@ export class Selection {
 
   setParent(folderId: string) {
     this.getScene()?.setParent(this.getIds(), folderId);
+  }
+
+  /** What can be selected. */
+  protected get choice(): string[] {
+    return this.getScene()?.getNodesIds() ?? [];
   }
 
   /** The folders around them go too: they would bring the nodes back. */

@@ -53,7 +53,7 @@ export class CopyNodesCommand extends AddNodesCommand {
       this.partneredIds = originals.map(({ id }) => id);
       for (const copy of this.copies) {
         if (!('settings' in copy)) continue;
-        copy.settings = { transform: originalTransform, locked: copy.settings.locked };
+        copy.settings = { ...copy.settings, transform: originalTransform };
       }
     }
   }

@@ -145,6 +145,47 @@ test('each projector shows what its entry names', () => {
   ]);
 });
 
+test('with two canvases a row hides its item on both, and a preview on its own', () => {
+  const { dualOutput, selection, getService } = studio;
+  getService<StreamingService>('StreamingService').setSelectiveRecording(true);
+  dualOutput.toggleDualOutputMode(true);
+  dualOutput.convertSingleOutputToDualOutputCollection();
+  const pair = [film, film.getPartner() as SceneItem];
+  const row = pair.map(({ id }) => id);
+  selection.select(row);
+  for (const [where, value] of [
+    ['', 'visible'],
+    [' on Stream', 'streamVisible'],
+    [' on Recording', 'recordingVisible'],
+  ] as const) {
+    for (const [label, display, expected] of [
+      ['Hide', undefined, [false, false]],
+      ['Show', undefined, [true, true]],
+      ['Hide', 'horizontal', [false, true]],
+      ['Hide', undefined, [false, false]],
+    ] as const) {
+      find(onItem({ display }), label + where).click!();
+      expect(pair.map(item => item[value])).toEqual(expected);
+    }
+  }
+  const submenu = (label: string) => labels(find(onItem(), label).submenu!);
+  expect(submenu('Transform')).toContain('Edit Transform');
+  expect(submenu('Group')).toEqual(
+    ['Group into Folder', 'Ungroup Folder', 'Group into Scene', 'Ungroup Scene'].map(
+      label => `[${label}]`,
+    ),
+  );
+
+  // The vertical canvas is hidden.
+  find(onItem(), 'Select All').click!();
+  expect(selection.state.selectedIds).toEqual([film.id]);
+  find(onItem(), 'Invert Selection').click!();
+  expect(selection.state.selectedIds).toEqual([]);
+  dualOutput.toggleDisplay(true, 'vertical');
+  find(onItem(), 'Select All').click!();
+  expect(selection.state.selectedIds.toSorted()).toEqual(row.toSorted());
+});
+
 test('removing items asks, and takes their partners along', async () => {
   find(onItem(), 'Remove').click!();
   expect(await answer('Cancel')).toBe('Are you sure you want to remove film?');

@@ -2,7 +2,6 @@ import type { EditMenuOptions } from 'services/editor';
 import { $t } from 'services/i18n';
 import { showMessageBox } from 'services/message-boxes';
 import type { SceneItem, SceneNode } from 'services/scenes';
-import type { Selection } from 'services/selection';
 import type { Source } from 'services/sources';
 import { chooseFile } from 'shell/client/files';
 import { Services } from 'views/services';
@@ -19,14 +18,6 @@ import {
   ScaleFilteringMenu,
 } from './value-menus';
 
-/** An item and its partner count as one. */
-function isMultiple(selection: Selection): boolean {
-  const count = selection.getNodes().length;
-  const [first, second] = selection.getItems();
-  const isPair = second && first.sourceId === second.sourceId && first.display !== second.display;
-  return count > (isPair ? 2 : 1);
-}
-
 /** The context menu of the previews, the list of sources and the mixer. It is built for one showing. */
 export class EditMenu extends Menu {
   private readonly selection = getGlobalSelection();
@@ -36,7 +27,7 @@ export class EditMenu extends Menu {
     super();
     const { selectedSceneId = '', showSceneItemMenu, showAudioMixerMenu } = options;
     // The mixer's menu is about its own source, whatever is selected on the canvas.
-    this.isMultiple = !showAudioMixerMenu && isMultiple(this.selection);
+    this.isMultiple = !showAudioMixerMenu && this.selection.withoutPartners().getSize() > 1;
     const source = this.findSource();
     if (Services.ScenesService.views.getScene(selectedSceneId)) this.addPasting();
     if (showSceneItemMenu) this.addSelectionEntries();
@@ -98,29 +89,33 @@ export class EditMenu extends Menu {
       this.addSubmenu($t('Deinterlacing'), new DeinterlacingModeMenu());
       this.separate();
     }
-    this.addVisibility(item);
+    this.addVisibility();
     if (item.propertiesManagerType === 'widget') {
       this.add($t('Export Widget'), () => void this.exportWidget(item));
     }
   }
 
-  private addVisibility(item: SceneItem) {
+  /** On the canvas of the preview, or from the list on both. */
+  private addVisibility() {
+    const { display } = this.options;
+    const chosen = this.selection.withPartners();
+    const items = display ? chosen.select(this.selection.getItems(display)) : chosen;
     if (this.isMultiple) {
-      this.add($t('Show'), running('HideItemsCommand', this.selection, false));
-      this.add($t('Hide'), running('HideItemsCommand', this.selection, true));
+      this.add($t('Show'), running('HideItemsCommand', items, false));
+      this.add($t('Hide'), running('HideItemsCommand', items, true));
       return;
     }
-    const { visible, streamVisible, recordingVisible } = item;
-    this.add(
-      visible ? $t('Hide') : $t('Show'),
-      running('HideItemsCommand', item.getSelection(), visible),
-    );
+    const isAny = (value: 'visible' | 'streamVisible' | 'recordingVisible') =>
+      items.getItems().some(item => item[value]);
+    const isVisible = isAny('visible');
+    this.add(isVisible ? $t('Hide') : $t('Show'), running('HideItemsCommand', items, isVisible));
     if (!Services.StreamingService.state.selectiveRecording) return;
-    this.add(streamVisible ? $t('Hide on Stream') : $t('Show on Stream'), () =>
-      item.setStreamVisible(!streamVisible),
+    const [isStreamed, isRecorded] = [isAny('streamVisible'), isAny('recordingVisible')];
+    this.add(isStreamed ? $t('Hide on Stream') : $t('Show on Stream'), () =>
+      items.setStreamVisible(!isStreamed),
     );
-    this.add(recordingVisible ? $t('Hide on Recording') : $t('Show on Recording'), () =>
-      item.setRecordingVisible(!recordingVisible),
+    this.add(isRecorded ? $t('Hide on Recording') : $t('Show on Recording'), () =>
+      items.setRecordingVisible(!isRecorded),
     );
   }
 

@@ -25,7 +25,7 @@ export class GroupMenu extends Menu {
     });
     this.append({
       label: $t('Group into Scene'),
-      enabled: itemsToGroup.length > 1,
+      enabled: selection.withoutPartners().getSize() > 1,
       click: () => ScenesService.actions.showNameScene({ itemsToGroup }),
     });
     this.append({

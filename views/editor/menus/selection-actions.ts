@@ -7,10 +7,8 @@ export const getGlobalSelection = () => Services.SelectionService.views.globalSe
 
 /** The node that is selected alone, but for what is in it and its partner on the other canvas. */
 export function getOnlyNode(selection: Selection): SceneNode | undefined {
-  const [first, ...others] = selection.getRootNodes();
-  const { views } = Services.DualOutputService;
-  const partnerId = first && views.getDualOutputNodeId(first.id, selection.sceneId);
-  return others.every(({ id }) => id === partnerId) ? first : undefined;
+  const [first, ...others] = selection.withoutPartners().getRootNodes();
+  return others.length === 0 ? first : undefined;
 }
 
 /** What a click on an entry calls to run the command. */

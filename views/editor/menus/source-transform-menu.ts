@@ -11,12 +11,14 @@ export class SourceTransformMenu extends Menu {
     super();
     const selected = getGlobalSelection();
     const items = selected.clone().select(selected.getItems(display));
+    const single = items.withoutPartners();
     const add = (label: string, click: () => void) => this.append({ label, click });
 
     this.append({
       label: $t('Edit Transform'),
-      enabled: items.isSceneItem(),
-      click: () => Services.SelectionService.actions.openEditTransform(items.getItems()[0].display),
+      enabled: single.isSceneItem(),
+      click: () =>
+        Services.SelectionService.actions.openEditTransform(single.getItems()[0].display),
     });
     add($t('Reset Transform'), running('ResetTransformCommand', items));
     this.append({ type: 'separator' });

@@ -287,7 +287,7 @@ export class SourceSelectorController {
 
   /** From both outputs to the stream alone, to the recording alone, and back to both. */
   cycleSelectiveRecording(nodeId: string) {
-    const selection = this.scene.getSelection(nodeId);
+    const selection = this.createSelection(nodeId);
     if (selection.isLocked()) return;
     const [isStreamed, isRecorded] = [selection.isStreamVisible(), selection.isRecordingVisible()];
     selection.setSettings({
