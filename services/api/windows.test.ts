@@ -124,6 +124,16 @@ test('a window that opens while something changes has each change once', async (
   expect(late.counter.state).toEqual({ count: 1, history: [1] });
 });
 
+test('after more changes than one text can hold, the windows take the whole state', async () => {
+  const large = 'x'.repeat(20_000_000);
+  for (let count = 0; count < 30; count++) worker.store.relay!(large);
+  worker.counter.add(1);
+  await settle();
+  worker.counter.add(2);
+  await settle();
+  expect(child.counter.state).toEqual({ count: 3, history: [1, 2] });
+});
+
 test('a record says what was changed then, not what became of it since', async () => {
   worker.counter.addTwiceTheSameList();
   await settle();
