@@ -209,7 +209,7 @@ export class DualOutputService extends PersistentStatefulService<DualOutputState
     const rebuilt = new Set<string>();
     for (const [index, node] of [...nodes.entries()].reverse()) {
       if (rebuilt.has(node.id)) continue;
-      const partner = this.validatePartnerNode(node, nodeMaps[node.display], nodes);
+      const partner = this.validatePartnerNode(node, nodeMaps[node.display]);
       if (isItem(node) && isItem(partner)) {
         this.validateOutput(node, sceneId);
         if (this.validateSource(node, partner)) rebuilt.add(partner.id);
@@ -220,9 +220,9 @@ export class DualOutputService extends PersistentStatefulService<DualOutputState
   }
 
   /** Finds or makes it. The map leads from the node's canvas to the other one. */
-  validatePartnerNode(node: SceneNode, nodeMap: SceneNodeMap, sceneNodes: SceneNode[]): SceneNode {
+  validatePartnerNode(node: SceneNode, nodeMap: SceneNodeMap): SceneNode {
     const partnerId = nodeMap[node.id];
-    return sceneNodes.find(({ id }) => id === partnerId) ?? this.createPartnerNode(node, partnerId);
+    return node.getScene().getNode(partnerId) ?? this.createPartnerNode(node, partnerId);
   }
 
   validateOutput(node: SceneItem, sceneId: string) {

@@ -242,11 +242,13 @@ export class ObsImporterService extends StatefulService<ObsImporterState> {
   /** A scene lists the items of its groups too, so they are there already. */
   importFolders(file: CollectionFile) {
     for (const { folder, entry } of this.combinedIdToFolderMap.values()) {
-      for (const member of entriesOf(findGroup(file, entry)?.settings?.items)) {
-        const item = this.combinedIdToSceneItemMap.get(itemKey(folder.sceneId, member));
-        item?.setParent(folder.id);
-        if (entry.locked) item?.setLocked(true);
-        if (entry.visible === false) item?.setVisibility(false);
+      const items = entriesOf(findGroup(file, entry)?.settings?.items).flatMap(
+        member => this.combinedIdToSceneItemMap.get(itemKey(folder.sceneId, member)) ?? [],
+      );
+      folder.getScene().setParent(items, folder.id);
+      for (const item of items) {
+        if (entry.locked) item.setLocked(true);
+        if (entry.visible === false) item.setVisibility(false);
       }
     }
   }

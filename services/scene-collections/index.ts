@@ -334,10 +334,12 @@ export class SceneCollectionsService extends Service {
     // the collection would still count as dual output.
     for (const sceneId of Object.keys(this.sceneNodeMaps)) this.removeNodeMap(sceneId);
     for (const scene of this.scenesService.views.scenes) {
-      for (const node of scene.getNodes().filter(({ display }) => display === 'vertical')) {
-        if (assignToHorizontal) node.setDisplay('horizontal');
-        else if (node.sceneNodeType === 'folder') node.ungroup();
-        else node.remove();
+      const nodes = scene.getNodes().filter(({ display }) => display === 'vertical');
+      if (assignToHorizontal) for (const node of nodes) node.setDisplay('horizontal');
+      else {
+        // First, since they could hold horizontal nodes too.
+        for (const node of nodes) if (node.isFolder()) node.ungroup();
+        scene.removeNodes(nodes);
       }
     }
     await this.save();

@@ -25,6 +25,18 @@ function indexOf(nodes: Nodes): NodeIndex {
   return index;
 }
 
+/** The list with one more node on top. It takes over the index, which each addition would build anew. */
+export function withNode(nodes: Nodes, node: SceneNodeState): Nodes {
+  const more = [node, ...nodes];
+  const index = indexes.get(nodes);
+  if (!index) return more;
+  indexes.delete(nodes);
+  index.byId.set(node.id, node);
+  index.children.set(node.parentId, [node, ...(index.children.get(node.parentId) ?? [])]);
+  indexes.set(more, index);
+  return more;
+}
+
 export const findNode = (nodes: Nodes, id: string) => indexOf(nodes).byId.get(id);
 
 export const childrenOf = (nodes: Nodes, folderId: string): Nodes =>

@@ -46,6 +46,38 @@ function transformOf({ position, scale, crop, rotation }: obs.SceneItem): ItemTr
   return { position, scale, crop, rotation };
 }
 
+/** The record of an item that the engine has just made from a stored one. */
+export function recordLoaded(
+  sceneId: string,
+  { id, sourceId, locked = false, display = 'horizontal' }: StoredItem,
+  obsItem: obs.SceneItem,
+): SceneItemState {
+  const { visible, streamVisible, recordingVisible, video } = obsItem;
+  const { scaleFilter, blendingMode, blendingMethod } = obsItem;
+  const values: ItemValues = {
+    transform: transformOf(obsItem),
+    visible,
+    locked,
+    streamVisible,
+    recordingVisible,
+    scaleFilter,
+    blendingMode,
+    blendingMethod,
+  };
+  return {
+    ...values,
+    id,
+    sceneItemId: id,
+    sourceId,
+    obsSceneItemId: obsItem.id,
+    sceneId,
+    parentId: '',
+    sceneNodeType: 'item',
+    display,
+    output: video ? { contextId: video.contextId } : undefined,
+  };
+}
+
 const center = AnchorPositions[AnchorPoint.Center];
 
 /** A source placed in a scene. What it has of the source reads as the source's own. */
@@ -185,28 +217,6 @@ export class SceneItem extends SceneItemNode<SceneItemState> implements Readonly
     });
     Object.assign(obsItem, changed);
     return transformOf(obsItem);
-  }
-
-  /** For an item that the engine has just made from the same record. */
-  loadItemAttributes({ display = 'horizontal', locked = false }: StoredItem) {
-    if (display === 'vertical') this.videoSettingsService.validateVideoContext(display);
-    const obsItem = this.getObsSceneItem();
-    const context = this.contextOf(display);
-    if (context) obsItem.video = context;
-    const { visible, streamVisible, recordingVisible } = obsItem;
-    const { scaleFilter, blendingMode, blendingMethod } = obsItem;
-    const values: ItemValues = {
-      transform: transformOf(obsItem),
-      visible,
-      locked,
-      streamVisible,
-      recordingVisible,
-      scaleFilter,
-      blendingMode,
-      blendingMethod,
-    };
-    const output = context ? { contextId: context.contextId } : undefined;
-    this.UPDATE({ ...values, display, output });
   }
 
   /** A canvas that isn't there yet is stood in for by the main one. */

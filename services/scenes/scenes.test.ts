@@ -225,6 +225,29 @@ test('a collection fills a scene', () => {
   expect(scene.getItem('inside')!.getObsSceneItem().video).toBe(contexts.vertical);
 });
 
+test('however many nodes are moved, loaded or removed, it is one change', async () => {
+  const { getStateSender } = await import('services/core/replication');
+  const count = (change: () => unknown) => {
+    const before = getStateSender().lastNumber;
+    change();
+    return getStateSender().lastNumber - before;
+  };
+  const { sourceId } = studio.sources.createSource('Source', 'color_source')!;
+  const items = ['a', 'b', 'c', 'd'].map(
+    id => ({ sceneNodeType: 'item', id, sourceId, display: 'horizontal' }) as const,
+  );
+  const folder = (id: string, ...childrenIds: string[]) =>
+    ({ sceneNodeType: 'folder', id, name: id, childrenIds }) as const;
+  const records = [...items, folder('f', 'a', 'b'), folder('g', 'c', 'd')];
+  expect(count(() => scene.addSources(records))).toBe(2); // they come, and go into their folders
+  expect(scene.getNodesIds()).toEqual(['g', 'd', 'c', 'f', 'b', 'a']);
+  expect(count(() => scene.getSelection(['a', 'c', 'd']).setParent('f'))).toBe(1);
+  expect(count(() => scene.getSelection(['a', 'b', 'd']).placeBefore('g'))).toBe(1);
+  expect(scene.getNodesIds()).toEqual(['d', 'a', 'b', 'g', 'f', 'c']);
+  const [kept] = scene.getItems();
+  expect(count(() => scene.removeNodes(scene.getSelection(kept).getInverted()))).toBe(1);
+});
+
 test('files become sources, and directories folders', () => {
   const folder = makeFolder();
   for (const name of ['a.png', 'b.GIF', 'notes.docx']) writeFileSync(join(folder, name), '');
