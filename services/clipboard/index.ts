@@ -88,7 +88,7 @@ export class ClipboardService extends StatefulService<ClipboardState> {
     const copied = views.getCopiedNodes();
     if (views.hasItemsInUnloadedClipboard()) this.pasteUnloaded(scene);
     else if (copied?.getSize()) this.pasteNodes(copied, scene, duplicateSources);
-    else for (const file of this.state.systemClipboard.files) scene.addFile(file);
+    else scene.addFiles(this.state.systemClipboard.files);
   }
 
   /** Of the source, or else of the item that was selected last. */

@@ -1,5 +1,6 @@
-import { writeFileSync } from 'node:fs';
-import { join } from 'node:path';
+import { mkdirSync, symlinkSync, writeFileSync } from 'node:fs';
+import { dirname, join } from 'node:path';
+import type { MessageBoxesService } from 'services/message-boxes';
 import type { Scene, SceneItem } from 'services/scenes';
 import { outline } from 'services/scenes/outline.fixture';
 import { type Studio, startStudio } from 'services/scenes/studio.fixture';
@@ -13,7 +14,10 @@ let scene: Scene;
 let items: Record<'a' | 'b' | 'c', SceneItem>;
 
 beforeEach(async () => {
-  studio = await startStudio(() => [import('services/editor-commands')]);
+  studio = await startStudio(() => [
+    import('services/editor-commands'),
+    import('services/message-boxes'),
+  ]);
   editor = studio.getService('EditorCommandsService');
   ({ scene } = studio);
   const [c, b, a] = [...'cba'].map(name => scene.createAndAddSource(name, 'color_source'));
@@ -53,16 +57,19 @@ test('folders and groups are made, dissolved and removed on both canvases', asyn
   expect(editor.state.undoMetadata).toHaveLength(4);
 });
 
-test('nothing is half done: not for the last scene, nor for a file that is missing', () => {
-  const file = join(makeFolder(), 'photo.png');
-  writeFileSync(file, '');
-  const before = structuredClone([studio.sources.state, studio.dualOutput.views.sceneNodeMaps]);
-  expect(() => editor.executeCommand('RemoveSceneCommand', scene.id)).toThrow('at least one scene');
-  expect(() => editor.executeCommand('AddFilesCommand', scene.id, [file, `${file}.gone`])).toThrow(
-    'ENOENT',
+test('the last scene stays, and of some files the one that is missing is left out and named', async () => {
+  const folder = makeFolder();
+  const [photo, gone, broken] = ['photo.png', 'gone.png', 'inner/broken.png'].map(name =>
+    join(folder, name),
   );
-  expect(outline(scene)).toBe('A B C a b c');
-  expect([studio.sources.state, studio.dualOutput.views.sceneNodeMaps]).toEqual(before);
+  writeFileSync(photo, '');
+  mkdirSync(dirname(broken));
+  symlinkSync(gone, broken);
+  expect(() => editor.executeCommand('RemoveSceneCommand', scene.id)).toThrow('at least one scene');
+  editor.executeCommand('AddFilesCommand', scene.id, [gone, dirname(broken), photo]);
+  expect(outline(scene)).toBe('photo.png PHOTO.PNG inner INNER A B C a b c');
+  const { boxes } = studio.getService<MessageBoxesService>('MessageBoxesService').state;
+  expect(boxes).toMatchObject([{ message: expect.stringContaining(`${gone}\n${broken}`) }]);
 });
 
 test("edits of one setting become one entry, whose undo leaves the source's other settings alone", () => {

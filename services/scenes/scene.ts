@@ -4,6 +4,8 @@ import * as obs from 'obs-api';
 import { Inject, mutation, readState, ServiceHelper } from 'services/core';
 import { FollowedRecord, FromRecord } from 'services/core/from-record';
 import type { DualOutputService } from 'services/dual-output';
+import { $t } from 'services/i18n';
+import type { MessageBoxesService } from 'services/message-boxes';
 import { Selection, type SelectionItems, type SelectionService } from 'services/selection';
 import type { Source, SourceAddOptions, SourcesService } from 'services/sources';
 import type { CanvasDisplay } from 'services/video/canvas-display';
@@ -61,6 +63,7 @@ export class Scene {
   @Inject() private selectionService!: SelectionService;
   @Inject() private dualOutputService!: DualOutputService;
   @Inject() private videoSettingsService!: VideoSettingsService;
+  @Inject() private messageBoxesService!: MessageBoxesService;
 
   @FromRecord('state') readonly name!: string;
   @FromRecord('state') readonly nodes!: readonly SceneNodeState[];
@@ -257,13 +260,41 @@ export class Scene {
 
   /** Adds what shows the file, or a folder with all that is in the directory. Null for unknown files. */
   addFile(path: string, folderId?: string): SceneNode | null {
-    const entries = lstatSync(path).isDirectory() ? readdirSync(path) : null;
-    const node = entries ? this.createFolder(parse(path).name) : this.addSingleFile(path);
+    return this.addPath(path, folderId, error => {
+      throw error;
+    });
+  }
+
+  /** Of files that can't be read the user is told, and the others are added. */
+  addFiles(paths: string[]) {
+    const unreadable: string[] = [];
+    for (const path of paths) this.addPath(path, '', (_error, file) => unreadable.push(file));
+    if (unreadable.length === 0) return;
+    const files = unreadable.join('\n');
+    const message = $t('These files could not be read:\n\n%{files}', { files });
+    void this.messageBoxesService.show({ type: 'warning', message });
+  }
+
+  private addPath(
+    path: string,
+    folderId: string | undefined,
+    fail: (error: unknown, path: string) => unknown,
+  ): SceneNode | null {
+    let entries: string[] = [];
+    let node: SceneNode | null;
+    try {
+      const isDirectory = lstatSync(path).isDirectory();
+      if (isDirectory) entries = readdirSync(path);
+      node = isDirectory ? this.createFolder(parse(path).name) : this.addSingleFile(path);
+    } catch (error) {
+      fail(error, path);
+      return null;
+    }
     if (!node) return null;
     if (folderId) node.setParent(folderId);
     this.dualOutputService.createPartnerIfNeeded(node);
     // Each one goes to the top of the folder.
-    for (const entry of entries?.reverse() ?? []) this.addFile(join(path, entry), node.id);
+    for (const entry of entries.reverse()) this.addPath(join(path, entry), node.id, fail);
     return node;
   }
 

@@ -5,7 +5,7 @@ import type { Scene, ScenesService } from 'services/scenes';
 import { getDefined } from 'util/defined';
 import { AddNodesCommand } from './add-nodes';
 
-/** Shows files in a scene, and directories as folders. When one can't be read, none is added. */
+/** Shows files in a scene, and directories as folders. */
 export class AddFilesCommand extends AddNodesCommand {
   @Inject() private scenesService!: ScenesService;
 
@@ -26,14 +26,8 @@ export class AddFilesCommand extends AddNodesCommand {
 
   execute() {
     const before = new Set(this.scene.getNodesIds());
-    const findAdded = () => this.scene.getNodesIds().filter(id => !before.has(id));
-    try {
-      for (const path of this.paths) this.scene.addFile(path);
-    } catch (error) {
-      this.scene.removeNodes(findAdded());
-      throw error;
-    }
-    this.nodeIds = findAdded();
+    this.scene.addFiles(this.paths);
+    this.nodeIds = this.scene.getNodesIds().filter(id => !before.has(id));
   }
 
   protected selectAdded() {
