@@ -85,6 +85,7 @@ export class VirtualWebcamService extends StatefulService<VirtualWebcamState> {
   }
 
   override init() {
+    this.restoreChoice();
     this.signalsService.addCallback(({ type, code }) => {
       if (type === EOBSOutputType.VirtualCam && code) this.stop();
     });
@@ -143,7 +144,7 @@ export class VirtualWebcamService extends StatefulService<VirtualWebcamState> {
   start() {
     if (this.state.running) return;
     try {
-      // The engine may remember another choice than the one that the user sees.
+      // After an uninstallation the engine remembers another choice than the one that the user sees.
       NodeObs.OBS_service_updateVirtualCam(this.state.outputType, this.state.outputSelection);
       NodeObs.OBS_service_startVirtualCam();
     } catch (error) {
@@ -181,6 +182,14 @@ export class VirtualWebcamService extends StatefulService<VirtualWebcamState> {
     return createHash('md5')
       .update(await readFile(join(plugin, 'Info.plist')))
       .digest('hex');
+  }
+
+  /** The engine keeps it. An uninstallation takes away the selection alone. */
+  private restoreChoice() {
+    const stored = this.settingsService.views.values['Virtual Webcam'];
+    const type = Number(stored.cameraOutputType);
+    const selection = String(stored.OutputSelection);
+    if (type !== program && selection) this.SET_OUTPUT(type, selection);
   }
 
   private createMacCamera() {

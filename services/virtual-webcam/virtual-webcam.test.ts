@@ -15,7 +15,7 @@ afterEach(() => {
 });
 
 /** `pkexec` is played by a script, and the device by a file. */
-async function start({ isInstalled = false, platform = 'linux' } = {}) {
+async function start({ isInstalled = false, platform = 'linux', stored = [3, ''] } = {}) {
   const folder = makeFolder();
   const device = join(folder, 'device');
   if (isInstalled) writeFileSync(device, '');
@@ -26,6 +26,10 @@ async function start({ isInstalled = false, platform = 'linux' } = {}) {
   const { getService, obs } = await startStudio(() => [
     import('services/message-boxes'),
     import('services/virtual-webcam'),
+    import('obs-api').then(({ NodeObs }) => {
+      NodeObs.OBS_service_updateVirtualCam(stored[0], String(stored[1]));
+      return {};
+    }),
   ]);
   (await import('shell/client/ipc')).getStartRecord().platform = platform;
   const boxes = getService<MessageBoxesService>('MessageBoxesService').state;
@@ -103,6 +107,15 @@ test('it stays stopped when it cannot start, and stops with one box when it fail
   expect(changes).toEqual([true, false]);
   expect(webcam.views.running).toBe(false);
   expect(messages().slice(1)).toEqual([expect.stringContaining('No such device')]);
+});
+
+test.each([
+  { stored: [1, 'a scene'], outputType: 1, outputSelection: 'a scene' },
+  { stored: [1, ''], outputType: 3, outputSelection: '' },
+  { stored: [3, 'a scene'], outputType: 3, outputSelection: '' },
+])('it shows what the engine has stored from earlier: $stored', async ({ stored, ...choice }) => {
+  const { webcam } = await start({ stored });
+  expect(webcam.state).toMatchObject(choice);
 });
 
 test('on macOS nothing is installed, and signals bring the status', async () => {
