@@ -6,6 +6,7 @@ import { listSecrets } from 'services/secrets/secret-fields';
 import {
   type AuthFailure,
   EAuthProcessState,
+  listAccounts,
   type PlatformAuth,
   type QMID,
   type UserAuth,
@@ -35,6 +36,7 @@ export abstract class AccountRecord extends PersistentStatefulService<UserState>
     this.SET_AUTH_STATE(EAuthProcessState.Idle);
     if (listSecrets(this.state.auth, AccountRecord.secretFields).some(isSealed)) {
       this.lockedAuth = this.state.auth;
+      this.SET_EXPIRED_ACCOUNTS(this.state.auth && listAccounts(this.state.auth));
       this.LOGOUT();
     }
   }

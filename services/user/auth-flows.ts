@@ -151,11 +151,15 @@ export class AuthFlows {
     });
   }
 
-  /** Whoever comes back after a login that has expired finds servers, keys and destinations as they were. */
+  /**
+   * Whoever comes back after a login that has ended by itself finds servers, keys and destinations as they
+   * were, and so does who has entered them without an account. Nobody else gets to see them.
+   */
   private logIn(platform: PlatformName, auth = getDefined(this.user.state.auth)) {
     const { expiredAccounts } = this.user.state;
-    const isBack = listAccounts(auth).some(account => expiredAccounts?.includes(account));
-    if (!isBack) this.streamSettingsService.resetStreamSettings();
+    const isSomebodyElse =
+      expiredAccounts && !listAccounts(auth).some(account => expiredAccounts.includes(account));
+    if (isSomebodyElse) this.streamSettingsService.resetStreamSettings();
     this.user.SET_EXPIRED_ACCOUNTS();
     return this.user.login(getPlatformService(platform), auth);
   }

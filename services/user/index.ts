@@ -150,7 +150,7 @@ export class UserService extends AccountRecord {
 
   async reLogin() {
     const platform = getDefined(this.state.auth?.primaryPlatform);
-    await this.session.end();
+    await this.session.endForReturn();
     await this.startAuth(platform, 'internal');
   }
 

@@ -8,7 +8,6 @@ import {
   type PlatformServiceInterface,
 } from 'services/platforms';
 import type { SceneCollectionsService } from 'services/scene-collections';
-import type { SettingsService } from 'services/settings';
 import type { StreamSettingsService } from 'services/settings/streaming';
 import { clearPartition } from 'shell/client/embedded-page';
 import { warnOfFailure } from 'util/requests';
@@ -29,7 +28,6 @@ export class Session {
   @Inject() private navigationService!: NavigationService;
   @Inject() private onboardingService!: OnboardingService;
   @Inject() private sceneCollectionsService!: SceneCollectionsService;
-  @Inject() private settingsService!: SettingsService;
   @Inject() private streamSettingsService!: StreamSettingsService;
   @Inject('UserService') private user!: UserService;
 
@@ -85,32 +83,36 @@ export class Session {
     const { navigationService } = this;
     if (navigationService.state.currentPage !== 'Onboarding') navigationService.navigate('Studio');
     this.clearBrowser(user.state.auth?.partition, 'cookies');
-    this.settingsService.setSettingValue('Stream', 'key', '');
     user.writeUserIdFile();
     user.dropRecord();
     user.userLogout.next();
   }
 
+  /** Not at the user's wish: whoever comes back finds servers, keys and destinations as they were. */
+  endForReturn() {
+    this.expectReturn();
+    return this.end();
+  }
+
+  private expectReturn() {
+    const { auth } = this.user.state;
+    this.user.SET_EXPIRED_ACCOUNTS(auth && listAccounts(auth));
+  }
+
   /** With `onStartup` the record is gone as soon as this is called. */
   async expire(onStartup: boolean, notice?: RelogNotice) {
-    const { streamSettingsService, user } = this;
-    const { goLiveSettings } = streamSettingsService.state;
-    const customDestinations = structuredClone(goLiveSettings?.customDestinations ?? []);
+    const { user } = this;
     user.SET_IS_RELOG(true);
-    user.SET_EXPIRED_ACCOUNTS(user.state.auth && listAccounts(user.state.auth));
     if (onStartup) {
+      this.expectReturn();
       user.dropRecord();
-    } else {
-      await this.end();
-      // They are the user's own, who is expected back.
-      streamSettingsService.setGoLiveSettings({ customDestinations });
-    }
+    } else await this.endForReturn();
     await this.messageBoxesService.show(relogBox(notice));
     await user.showLogin();
   }
 
   async showLogin() {
-    if (this.user.isLoggedIn) await this.end();
+    if (this.user.isLoggedIn) await this.endForReturn();
     this.onboardingService.start({ isLogin: true });
   }
 
@@ -138,7 +140,7 @@ export class Session {
   private conclude(validation: EPlatformCallResult | undefined, isOnStartup: boolean): AuthResult {
     const { user } = this;
     if (validation === EPlatformCallResult.TwitchTwoFactor) {
-      void this.end();
+      void this.endForReturn();
       // At the start no login step is there to say why.
       if (isOnStartup) void offerTwoFactor();
       return validation;

@@ -186,6 +186,7 @@ test('a failed fetch and a declined start lead back; a last click still counts',
 
 test('a start without the window that fails opens it on the error', async () => {
   const { dialog } = window;
+  await call('SettingsService', 'setSettingValue', 'General', 'WarnBeforeStartingStream', false);
   const platforms = { twitter: { enabled: true, useCustomFields: false } };
   await call('StreamSettingsService', 'setGoLiveSettings', { platforms });
   online.fail('POST /api/v5/tarvo/twitter/stream/start', 503);

@@ -73,7 +73,10 @@ export class StreamSettingsService extends PersistentStatefulService<StreamSetti
   override init() {
     super.init();
     this.userService.userLogin.subscribe(() => void this.migrateOffProtectedModeIfRequired());
-    this.userService.userLogout.subscribe(() => this.resetStreamSettings());
+    this.userService.userLogout.subscribe(() => {
+      if (this.userService.state.expiredAccounts) this.removeAccountKeys();
+      else this.resetStreamSettings();
+    });
     watchSecrets(() =>
       ['Stream', 'StreamSecond']
         .flatMap(category => readState<SettingsState>('SettingsService')[category]?.formData ?? [])
@@ -142,6 +145,12 @@ export class StreamSettingsService extends PersistentStatefulService<StreamSetti
     this.setSettings({ key: '' }, 'vertical');
   }
 
+  /** The user's own server and its key stay, as do the destinations, for when the user is back. */
+  private removeAccountKeys() {
+    if (this.state.protectedModeEnabled) this.setSettings({ key: '', streamType: 'rtmp_common' });
+    this.setSettings({ key: '' }, 'vertical');
+  }
+
   /** Once, at the first login: who streams to a target of their own keeps it. */
   async migrateOffProtectedModeIfRequired() {
     if (!this.state.protectedModeMigrationRequired) return;
@@ -155,10 +164,11 @@ export class StreamSettingsService extends PersistentStatefulService<StreamSetti
 
   private async hasOwnTarget(): Promise<boolean> {
     const { platformType } = this.userService;
-    const { platform, server, key } = this.settings;
+    const { platform, server, key, streamType } = this.settings;
+    if (streamType === 'rtmp_custom') return Boolean(server);
+    if (!key) return false;
     if (platformType === 'youtube' || platformType === 'facebook') return platform !== platformType;
     if (server !== 'auto') return true;
-    if (!key) return false;
     const service = platformType && getPlatformService(platformType);
     if (!service?.fetchStreamKey) throw new Error(`${platformType} tells no stream key`);
     return (await service.fetchStreamKey()) !== key;

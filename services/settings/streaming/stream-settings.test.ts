@@ -46,8 +46,9 @@ test.each<[PlatformName, StreamSettingsPatch, boolean]>([
   ['twitch', { key: 'of-the-account' }, true],
   ['twitch', { key: 'another' }, false],
   ['twitch', { streamType: 'rtmp_custom', server: 'rtmp://own/live' }, false],
-  ['youtube', { platform: 'youtube' }, true],
-  ['youtube', { platform: 'twitch' }, false],
+  ['youtube', { platform: 'twitch' }, true],
+  ['youtube', { platform: 'youtube', key: 'by-hand' }, true],
+  ['youtube', { platform: 'twitch', key: 'by-hand' }, false],
   ['twitch', { key: 'another', protectedModeMigrationRequired: false }, true],
 ])('the first login with %s and %o leaves protected mode %s', async (platform, patch, expected) => {
   stream.setSettings(patch);
