@@ -57,7 +57,8 @@ export function addStoredFilters(sourceId: string, records: StoredFilter[] = [])
   }
 }
 
-function findPreset(imagePath: unknown): string | undefined {
+/** Which of ours a path names, wherever the studio lay when it was written. */
+export function findPreset(imagePath: unknown): string | undefined {
   const { views } = getFilters();
   const value = typeof imagePath === 'string' ? views.parsePresetValue(imagePath) : undefined;
   return views.presetFilterOptions.find(option => option.value === value)?.value;

@@ -1,3 +1,4 @@
+import { existsSync } from 'node:fs';
 import { copyFile, stat } from 'node:fs/promises';
 import { extname, join, resolve, sep } from 'node:path';
 import type { Settings } from 'obs-api';
@@ -12,6 +13,8 @@ export interface AssetsContext {
   assetsPath: string;
   /** Without it, a file is copied each time. */
   savedAssets?: SavedAssets;
+  /** During a load: names for what lacks a file. */
+  missing?: Set<string>;
 }
 
 /** Only a plain file: the copy of a pipe or a device would never end. */
@@ -36,8 +39,11 @@ export async function saveAsset(file: unknown, { assetsPath, savedAssets }: Asse
 }
 
 /** Names come from strangers, and what a source shows is uploaded by the media backup. */
-export const isInArchive = (name: unknown, { assetsPath }: AssetsContext) =>
+export const isInArchive = (name: unknown, { assetsPath }: AssetsContext): name is string =>
   typeof name === 'string' && resolve(assetsPath, name).startsWith(resolve(assetsPath) + sep);
+
+export const hasAsset = (name: unknown, context: AssetsContext): name is string =>
+  isInArchive(name, context) && existsSync(resolve(context.assetsPath, name));
 
 export function findAsset(name: string, context: AssetsContext): string {
   if (!isInArchive(name, context)) throw new Error(`"${name}" lies outside of the archive`);

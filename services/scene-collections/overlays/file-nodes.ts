@@ -46,7 +46,9 @@ export class VideoNode extends ContentNode<{ settings?: Settings; filename?: str
   async save(context: ContentContext) {
     const settings = context.sceneItem.source.getSettings();
     const filename = await saveAsset(settings.local_file, context);
-    this.data = filename ? { settings: { ...settings, local_file: '' }, filename } : {};
+    this.data = filename
+      ? { settings: { ...withoutLocalFiles(settings), local_file: '' }, filename }
+      : {};
   }
 
   async load(context: ContentContext) {

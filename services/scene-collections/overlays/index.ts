@@ -3,6 +3,7 @@ import { mkdtemp, readFile, rm, stat, writeFile } from 'node:fs/promises';
 import { join, parse } from 'node:path';
 import { Inject, Service } from 'services/core';
 import { $t } from 'services/i18n';
+import type { MessageBoxesService } from 'services/message-boxes';
 import type { ScenesService } from 'services/scenes';
 import type { SelectionService } from 'services/selection';
 import { getStartRecord } from 'shell/client/ipc';
@@ -23,6 +24,7 @@ const removeFolder = (path: string) => rm(path, { recursive: true, force: true, 
 
 /** Scenes with their files as archives, which fit any computer and any canvas. */
 export class OverlaysPersistenceService extends Service {
+  @Inject() private messageBoxesService!: MessageBoxesService;
   @Inject() private scenesService!: ScenesService;
   @Inject() private selectionService!: SelectionService;
 
@@ -72,7 +74,12 @@ export class OverlaysPersistenceService extends Service {
       if (!found?.isFile()) throw new Error($t('The file holds no overlay.'));
       if (found.size > mostConfigBytes) throw new Error($t('The overlay is too large.'));
       const root = parseOverlay(await readFile(config, 'utf8'));
-      return () => root.load({ assetsPath }).finally(() => this.showFirstScene());
+      const missing = new Set<string>();
+      return () =>
+        root.load({ assetsPath, missing }).finally(() => {
+          this.showFirstScene();
+          this.tellMissing([...missing]);
+        });
     } catch (error) {
       await removeFolder(assetsPath);
       throw error;
@@ -86,6 +93,12 @@ export class OverlaysPersistenceService extends Service {
     const path = toPath(suggestName(name, folder => existsSync(toPath(folder))));
     mkdirSync(path);
     return path;
+  }
+
+  private tellMissing(names: string[]) {
+    if (names.length === 0) return;
+    const message = $t('The overlay lacks the files of:\n\n%{names}', { names: names.join('\n') });
+    void this.messageBoxesService.show({ type: 'warning', message });
   }
 
   private showFirstScene() {

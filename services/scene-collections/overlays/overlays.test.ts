@@ -1,4 +1,4 @@
-import { existsSync, mkdirSync, readdirSync, readFileSync, writeFileSync } from 'node:fs';
+import { existsSync, mkdirSync, readdirSync, readFileSync, rmSync, writeFileSync } from 'node:fs';
 import { basename, dirname, join } from 'node:path';
 import type { DualOutputService } from 'services/dual-output';
 import type { ETransitionType } from 'services/transitions';
@@ -30,6 +30,7 @@ function write(name: string, text = name) {
   return path;
 }
 
+const preset = 'shared-resources/luts/sepia.png';
 const activeScene = () => studio.scenes.views.activeScene!;
 const item = (name: string) =>
   activeScene()
@@ -265,7 +266,8 @@ test('nothing of an archive names a file outside of it, and what is unknown cost
   const page = { is_local_file: true, local_file: secret, url: `file://${secret}` };
   const filters = [
     { name: 'Unknown', type: 'hologram_filter' },
-    { name: 'Mask', type: 'mask_filter', settings: { image_path: '/masks/round.png' } },
+    { name: 'Mask', type: 'mask_filter', settings: { image_path: secret, stretch: true } },
+    { name: 'Old preset', type: 'clut_filter', settings: { image_path: 'C:\\luts\\sepia.png' } },
   ];
   const slots = [
     slot('Up', node('ImageNode', { filename: '../../secret.png' })),
@@ -286,7 +288,49 @@ test('nothing of an archive names a file outside of it, and what is unknown cost
       .map(({ name }) => name),
   ).toEqual(['Widget', 'Film', 'Text']);
   expect(await studio.serialize()).not.toContain('secret');
-  expect(studio.filters.getFilters(item('Text').sourceId)).toMatchObject([filters[1]]);
+  expect(studio.filters.getFilters(item('Text').sourceId)).toMatchObject([
+    { name: 'Mask', settings: { image_path: '', stretch: true } },
+    { name: 'Old preset', settings: { image_path: join(process.cwd(), preset) } },
+  ]);
+  const lacking = ['Global Transition', 'Up', 'Absolute', 'Icons', 'Game', 'Text: Mask'];
+  expect(studio.messages()).toEqual([expect.stringContaining(`:\n\n${lacking.join('\n')}`)]);
+});
+
+test('masks, presets and the sound of films look and sound the same on another computer', async () => {
+  const { getStartRecord } = await import('shell/client/ipc');
+  getStartRecord().paths.app = folder;
+  write(preset);
+  const { sourceId } = activeScene().createAndAddSource('Film', 'ffmpeg_source', {
+    local_file: write('film.mp4'),
+  });
+  studio.audio.views.getSource(sourceId)!.setMuted(true);
+  studio.audio.views.getSource(sourceId)!.setMul(0.25);
+  const mask = { image_path: write('mask.png'), type: 'color_mask', opacity: 0.5 };
+  studio.filters.add(sourceId, 'mask_filter', 'Mask', mask);
+  studio.filters.add(sourceId, 'mask_filter', 'Lost', { image_path: join(folder, 'gone.png') });
+  studio.filters.addPresetFilter(sourceId, 'luts/sepia.png');
+  const dir = makeFolder();
+  await overlays.saveOverlay(join(dir, 'a.overlay'));
+  await extractZip(join(dir, 'a.overlay'), { dir });
+  expect(textAt(join(dir, 'config.json'))).not.toMatch(/"(\/|\w:)|gone/);
+  rmSync(folder, { recursive: true });
+
+  studio = await startCollections();
+  await studio.collections.loadOverlay(join(dir, 'a.overlay'), 'Mine');
+  const filters = studio.filters.getFilters(item('Film').sourceId);
+  expect(filters).toMatchObject([
+    { type: 'mask_filter', settings: { type: 'color_mask', opacity: 0.5 } },
+    { type: 'mask_filter', settings: { image_path: '' } },
+    { type: 'clut_filter' },
+  ]);
+  const pictures = filters.map(({ settings }) => settings.image_path).filter(Boolean);
+  expect(pictures.map(textAt)).toEqual(['mask.png', preset]);
+  for (const path of pictures) expect(path).toContain(join(studio.userData, 'Overlays'));
+  expect(studio.audio.views.getSource(item('Film').sourceId)!.getModel()).toMatchObject({
+    muted: true,
+    fader: { mul: 0.25 },
+  });
+  expect(studio.messages()).toEqual([]);
 });
 
 test.each([

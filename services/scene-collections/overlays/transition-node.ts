@@ -6,7 +6,7 @@ import { Node } from '../nodes/node';
 import {
   type AssetsContext,
   findAsset,
-  isInArchive,
+  hasAsset,
   isNetworkAddress,
   saveAsset,
   withoutLocalFiles,
@@ -41,8 +41,9 @@ export class TransitionNode extends Node<TransitionData, AssetsContext> {
     if (!type) return;
     const duration = Number.isFinite(this.data.duration) ? this.data.duration : undefined;
     const settings = withoutLocalFiles(this.data.settings);
-    if (filename && isInArchive(filename, context)) settings.path = findAsset(filename, context);
     const name = $t('Global Transition');
+    if (filename && hasAsset(filename, context)) settings.path = findAsset(filename, context);
+    else if (filename) context.missing?.add(name);
     const { id } = this.service.createTransition(type, name, { settings, duration });
     this.service.setDefaultTransition(id);
   }
