@@ -55,6 +55,8 @@ export class PageBrowser {
         ...(process.env.TARVO_LOCAL_MEDIA_SERVER ? ['--allow-loopback-in-peer-connection'] : []),
         'about:blank',
       ],
+      // To record a page it would look through the windows of a display, and end when one closes meanwhile.
+      environment: { ...process.env, DISPLAY: undefined },
     });
     if (pipe.process.pid) giveWay(pipe.process.pid);
     pipe.ended.then(() => this.forget());

@@ -1,7 +1,10 @@
 import { mkdtempSync, rmSync } from 'node:fs';
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';
+import { startDisplay } from 'test/helpers/display';
 import { eventually } from 'test/helpers/eventually';
+import { makeFolder } from 'test/helpers/folder';
+import { ProgramWindow } from 'test/helpers/program-window';
 import { sleep } from 'util/time';
 import { afterAll, afterEach, expect, onTestFinished, test, vi } from 'vitest';
 import { PageBrowser } from './page-browser';
@@ -25,11 +28,11 @@ const hum = (level: number) => `
   hum.connect(context.destination);
   hum.start();`;
 
-function open(script: string, size = { width: 800, height: 600 }) {
+function open(script: string, size = { width: 800, height: 600 }, inBrowser = browser) {
   const seen = { pictures: 0, level: 0, soundAge: 0, ends: 0 };
   const address = `data:text/html,${encodeURIComponent(`Still<script>${script}</script>`)}`;
   const page = new WebPage(
-    browser,
+    inBrowser,
     { address, ...size, css: '', recordsSound: true },
     {
       onPicture: async () => void seen.pictures++,
@@ -101,4 +104,29 @@ test('when what records the sound crashes, pages end and are heard when they are
   helper.send('Page.crash').catch(() => {});
   await eventually(() => expect(first.seen.ends).toBe(1));
   await isHeard(open(hum(0.5)), 0.5);
+});
+
+test('pages outlast windows that close on the desktop while one opens', async () => {
+  const display = await startDisplay('320x180');
+  vi.stubEnv('DISPLAY', display.name);
+  const ownBrowser = new PageBrowser(makeFolder());
+  let goesOn = true;
+  const closeWindows = async () => {
+    while (goesOn) {
+      const popup = await ProgramWindow.open(display.name, { windowClass: 'Popup', colour: 0 });
+      popup.close();
+    }
+  };
+  const windows = Promise.all([closeWindows(), closeWindows(), closeWindows()]);
+  const opened = [0.2, 0.4].map(level => open(hum(level), undefined, ownBrowser));
+  onTestFinished(async () => {
+    goesOn = false;
+    await windows;
+    vi.unstubAllEnvs();
+    await ownBrowser.close();
+    await display.stop();
+  });
+  await isHeard(opened[0], 0.2);
+  await isHeard(opened[1], 0.4);
+  expect(opened.map(({ seen }) => seen.ends)).toEqual([0, 0]);
 });
