@@ -36,9 +36,11 @@ let server: Server;
 let next: () => Promise<SentPicture>;
 let address: string;
 let visits = 0;
+let isServerAway = false;
 
 beforeAll(async () => {
-  server = createServer((_, response) => {
+  server = createServer((request, response) => {
+    if (isServerAway) return request.socket.destroy();
     visits++;
     response.setHeader('content-type', 'text/html').end(page);
   });
@@ -117,6 +119,19 @@ test('a page ends while it is hidden when it shall, has its own style, and is lo
   await eventually(() => expect(visits - before).toBeGreaterThanOrEqual(3));
 });
 
+test('a page that is refreshed while its server is away leaves nothing, and comes back with it', async () => {
+  studio.input(7, 'browser_source', { url: address, width: 200, height: 100 });
+  studio.scene(14, [{ source: 7 }]);
+  studio.program(14);
+  await shows([50, 25, [128, 0, 0]]);
+  isServerAway = true;
+  studio.apply({ op: 'act', handle: 7, act: { action: 'refresh' } });
+  // The browser has a white error page.
+  expect(pixelAt(await next(), 150, 25)).toEqual([0, 0, 0]);
+  isServerAway = false;
+  await shows([50, 25, [128, 0, 0]]);
+});
+
 test('of hundreds of changes in a row few open a page, and the last one is shown', async () => {
   const openPage = vi.spyOn(PageBrowser.prototype, 'openPage');
   const change = (colour: string) =>
@@ -134,6 +149,7 @@ test('of hundreds of changes in a row few open a page, and the last one is shown
 });
 
 test('an address that leads nowhere leaves the source empty and one line in the log', async () => {
+  studio.reports.length = 0;
   studio.input(4, 'browser_source', { url: 'http://me:secret@127.0.0.1:1/secret?token=secret' });
   studio.input(5, 'browser_source', { url: 'chrome://settings' });
   studio.scene(12, [{ source: 4 }, { source: 5 }]);
