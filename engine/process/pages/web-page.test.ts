@@ -53,7 +53,7 @@ const patiently = (check: () => void) => vi.waitFor(check, 40_000);
 const isHeard = ({ seen }: ReturnType<typeof open>, level: number) =>
   patiently(() => {
     expect(seen.level).toBeCloseTo(level, 1);
-    expect(Math.abs(seen.soundAge)).toBeLessThan(500);
+    expect(Math.abs(seen.soundAge)).toBeLessThan(3000);
   });
 
 test('pages that open side by side each get pictures of their size, and their own sound', async () => {

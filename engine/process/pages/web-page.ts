@@ -39,6 +39,8 @@ const recordingTriesMs = [10_000, 60_000];
 
 /** One page in the headless browser, seen through pictures of it. */
 export class WebPage {
+  /** Its address has led somewhere. */
+  isLoaded = false;
   private page: BrowserPage | null = null;
   private navigation: Promise<{ errorText?: string }> | null = null;
   private mouseAndKeys: PageInput | null = null;
@@ -135,6 +137,7 @@ export class WebPage {
     this.navigation = page.send('Page.navigate', { url: address });
     const { errorText } = await this.navigation;
     if (errorText) throw new Error(errorText);
+    this.isLoaded = true;
   }
 
   /** Beside other pages the browser may fall back to the size of its window, until it is told anew. */

@@ -9,7 +9,8 @@ import { toText, toWhole } from '../setting-values';
 import type { Use } from '../uses';
 import type { PictureSource, SourceTools } from './source';
 
-const againAfterMs = 3000;
+/** Each try costs a new page: after half a minute the pauses grow with the time that has gone by. */
+const pauseAfter = (awayMs: number) => Math.min(30_000, Math.max(3000, awayMs / 10));
 /** Each page costs a process, and an app can change its address hundreds of times a second. */
 const pagesAtOnce = 4;
 const msBetweenPages = 500;
@@ -25,6 +26,8 @@ export class PageSource implements PictureSource {
   private bitmap: Bitmap | null = null;
   private sink: SoundSink | null = null;
   private timer: NodeJS.Timeout | null = null;
+  /** When the first of the pages that didn't load has ended. */
+  private awaySince: EngineTime | null = null;
   /** Each lets the browser make another picture. */
   private waiting: (() => void)[] = [];
   private lastPicture: EngineTime = 0;
@@ -48,6 +51,7 @@ export class PageSource implements PictureSource {
     const options = readOptions(settings);
     if (JSON.stringify(options) === JSON.stringify(this.options)) return;
     this.options = options;
+    this.awaySince = null;
     this.end();
     this.tools.setSize(options.width, options.height, options.recordsSound);
     this.setUse(this.use);
@@ -122,8 +126,11 @@ export class PageSource implements PictureSource {
 
   private onEnd(reason: string) {
     this.tools.warn(`${originOf(this.options?.address ?? '')} can't be shown: ${reason}`);
+    const now = performance.now();
+    if (this.page?.isLoaded) this.awaySince = null;
+    this.awaySince ??= now;
     this.end();
-    this.openLater(againAfterMs);
+    this.openLater(pauseAfter(now - this.awaySince));
   }
 
   private openLater(milliseconds: number) {
