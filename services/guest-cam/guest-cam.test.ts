@@ -105,14 +105,37 @@ test('a request that the server never answers gives the connector back after 10 
   const room = await startRoom();
   await room.listen();
   room.rooms.ignores = ({ type }) => type === 'createProducer';
-  const timers = vi.spyOn(globalThis, 'setTimeout');
   const bob = await room.arrive('Bob');
   await room.until(() => room.guestCam.consumer?.guests[0].transportId);
   expect(room.called('func_create_receive_transport')).toEqual([]);
-  // The guest's own wait for the server began at the same time, and must not count the lock.
-  const limits = timers.mock.calls.filter(([, wait]) => wait === 10_000);
-  for (const [giveUp, , ...result] of limits) giveUp(...result);
+  room.endWaits();
   await room.plays(bob, room.first);
+});
+
+test('a guest who comes while the media server hangs plays as soon as it answers', async () => {
+  const room = await startRoom();
+  const { guestCam, rooms, asked, until } = room;
+  await room.listen();
+  rooms.ignores = ({ type }) => type === 'createConsumer';
+  const bob = await room.arrive('Bob');
+  await until(() => asked('createConsumer').length === 1);
+
+  let goOn = () => {};
+  const hangs = new Promise<void>(resolve => {
+    goOn = resolve;
+  });
+  rooms.ignores = ({ type }) => type === 'getConsumerTrack' && hangs;
+  room.endWaits();
+  await until(() => asked('getConsumerTrack').length === 1);
+  room.endWaits();
+  await until(() => asked('getConsumerTrack').length === 2);
+  room.endWaits();
+  expect(guestCam.state.guests).toMatchObject([{ hasPicture: false }]);
+  goOn();
+  await room.plays(bob, room.first);
+  await until(() => guestCam.state.guests[0].hasPicture);
+  guestCam.setGuestSource(bob.streamId, null);
+  expect(guestCam.state.guests).toMatchObject([{ hasPicture: false }]);
 });
 
 test('a kicked guest stays out; the last departure and a close by the server start afresh', async () => {

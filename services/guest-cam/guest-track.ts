@@ -1,8 +1,7 @@
 import type { Subscription } from 'rxjs';
-import { within } from 'util/time';
 import type { Consumer } from './consumer';
 import { MediasoupEntity } from './mediasoup-entity';
-import { answerLimitMs, type ConsumerTrackEvent, type TrackKind } from './records';
+import type { ConsumerTrackEvent, TrackKind } from './records';
 
 interface GuestTrackOptions {
   kind: TrackKind;
@@ -41,9 +40,8 @@ export class GuestTrack extends MediasoupEntity {
       this.subscription.add(() => resolve(null));
     });
     this.requestTrack();
-    const event = await within(answerLimitMs, answer).finally(() =>
-      this.subscription?.unsubscribe(),
-    );
+    const event = await answer;
+    this.subscription?.unsubscribe();
     if (event) await this.playTrack(event);
   }
 

@@ -1,5 +1,5 @@
 import type { Subscription } from 'rxjs';
-import { within } from 'util/time';
+import { settlesWithin } from 'util/time';
 import type { Consumer } from './consumer';
 import { GuestTrack } from './guest-track';
 import { MediasoupEntity } from './mediasoup-entity';
@@ -44,10 +44,11 @@ export class Guest extends MediasoupEntity {
       if (event.type !== 'consumerCreated' || event.data.streamId !== this.streamId) return;
       void this.onConsumerCreated(event);
     });
-    this.tellServer('createConsumer', this.remoteProducer);
+    void this.requestConsumer();
   }
 
   async onConsumerCreated(event: ConsumerCreatedEvent) {
+    if (this.transportId) return;
     this.transportId = event.data.id;
     this.signalConsumerCreated(event);
     // The failure is logged, and each assignment tries again.
@@ -58,17 +59,17 @@ export class Guest extends MediasoupEntity {
     }
   }
 
-  /** The source that the guest had is empty at once. Settled when the tracks play in the new one. */
-  async setSource(sourceId?: string | null) {
+  /** The source that the guest had is empty at once. */
+  async setSource(sourceId?: string | null, onPicture?: () => void) {
     const assignment = ++this.assignment;
     this.destroyTracks();
     this.sourceId = sourceId ?? undefined;
     if (!sourceId) return;
-    await this.consumer.createTransport(await within(answerLimitMs, this.consumerCreated));
-    if (assignment === this.assignment) await this.createTracks();
+    await this.consumer.createTransport(await this.consumerCreated);
+    if (assignment === this.assignment) await this.createTracks(onPicture);
   }
 
-  async createTracks() {
+  async createTracks(onPicture?: () => void) {
     const { assignment, sourceId } = this;
     const { audioId, videoId } = this.remoteProducer;
     const videoMember = this.isScreenshare ? 'screenshareTrack' : 'videoTrack';
@@ -80,7 +81,12 @@ export class Guest extends MediasoupEntity {
       if (!trackId || assignment !== this.assignment) continue;
       const track = this.makeTrack(kind, trackId, sourceId);
       this[member] = track;
-      await track.connect().catch(error => track.complain(`A guest's ${kind} can't play`, error));
+      const playing = track
+        .connect()
+        .then(() => kind === 'video' && !track.destroyed && onPicture?.())
+        .catch(error => track.complain(`A guest's ${kind} can't play`, error));
+      // The next one doesn't wait for a server that hangs, and what comes late plays all the same.
+      await settlesWithin(answerLimitMs, playing);
     }
   }
 
@@ -89,6 +95,15 @@ export class Guest extends MediasoupEntity {
     this.subscription?.unsubscribe();
     this.destroyTracks();
     super.destroy();
+  }
+
+  /** A server that hangs may have lost the request: it is made again until the answer comes. */
+  private async requestConsumer() {
+    for (;;) {
+      this.tellServer('createConsumer', this.remoteProducer);
+      if ((await settlesWithin(answerLimitMs, this.consumerCreated)) || this.destroyed) return;
+      this.guestCamService.log('The media server says nothing about a guest. It is asked again.');
+    }
   }
 
   private get isScreenshare() {

@@ -165,8 +165,11 @@ export class GuestCamService extends StatefulService<GuestCamState> {
       source.setForceHidden(!record.showOnStream);
       source.setForceMuted(!record.showOnStream);
     }
-    guest.setSource(source?.sourceId).catch(error => guest.complain("A guest can't play", error));
-    this.UPDATE_GUEST(streamId, { sourceId: source?.sourceId ?? null });
+    const onPicture = () => this.UPDATE_GUEST(streamId, { hasPicture: true });
+    guest
+      .setSource(source?.sourceId, onPicture)
+      .catch(error => guest.complain("A guest can't play", error));
+    this.UPDATE_GUEST(streamId, { sourceId: source?.sourceId ?? null, hasPicture: false });
   }
 
   setVisibility(sourceId: string, visible: boolean) {
@@ -339,7 +342,8 @@ export class GuestCamService extends StatefulService<GuestCamState> {
     }
     const sourceId = this.views.vacantSources.at(0)?.sourceId;
     const notificationId = this.notices.announceGuest(this.views.sourceId);
-    this.ADD_GUEST({ remoteProducer, sourceId, showOnStream: false, notificationId });
+    const hidden = { showOnStream: false, hasPicture: false };
+    this.ADD_GUEST({ remoteProducer, sourceId, notificationId, ...hidden });
     void this.startProducing();
     this.consumer ??= new Consumer(this.views.sourceId);
     this.consumer.addGuest(remoteProducer);

@@ -20,6 +20,8 @@ export interface GuestRecord {
   remoteProducer: RemoteProducer;
   sourceId?: string | null;
   showOnStream: boolean;
+  /** It has come from the media server and plays in the source. */
+  hasPicture: boolean;
   notificationId?: number;
 }
 

@@ -6,6 +6,7 @@ import { eventually } from 'test/helpers/eventually';
 import 'test/stand-ins/online-services/maker/guest-rooms/transport';
 import { onTestFinished, vi } from 'vitest';
 import type { GuestCamService } from '.';
+import { answerLimitMs } from './records';
 
 interface PluginCall {
   sourceId: string;
@@ -70,6 +71,7 @@ export async function startRoom() {
   const guestCam = getService<GuestCamService>('GuestCamService');
   const rooms = online.guestRooms;
   const [first, second] = [add('mediasoupconnector'), add('mediasoupconnector')];
+  const timers = vi.spyOn(globalThis, 'setTimeout');
   const called = (name: string) => calls.filter(call => call.name === name);
   const asked = (type: string) =>
     rooms.requests.filter(request => request.type === type).map(({ data }) => data);
@@ -85,6 +87,11 @@ export async function startRoom() {
     closeConnector: vi.spyOn(studio.obs.NodeObs, 'CloseConnector'),
     /** The next call of that function never ends. */
     stall: (name: string) => stalling.add(name),
+    /** Ends every wait for the media server that has begun. */
+    endWaits() {
+      const waits = timers.mock.calls.filter(([, wait]) => wait === answerLimitMs);
+      for (const [giveUp, , ...result] of waits) giveUp(...result);
+    },
     async listen() {
       await guestCam.setProduceOk();
       await until(() => rooms.socketIds.length === 1 && called('func_load_device').length > 0);

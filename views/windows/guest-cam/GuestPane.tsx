@@ -1,4 +1,5 @@
 import { App, Button, Checkbox } from 'antd';
+import cx from 'classnames';
 import { useEffect } from 'react';
 import type { GuestRecord } from 'services/guest-cam';
 import { $t } from 'services/i18n';
@@ -11,10 +12,15 @@ import styles from './GuestCam.module.css';
 import { GuestSourceSelector } from './GuestSourceSelector';
 
 /** Here the user sees who it is before the audience does. */
-function GuestDisplay({ sourceId }: { sourceId: string }) {
+function GuestDisplay({ guest, sourceId }: { guest: GuestRecord; sourceId: string }) {
   const controller = useGuestCam();
   const produceOk = useStoreState(() => controller.produceOk);
   const hideDisplay = controller.store.useState(state => state.hideDisplay);
+  if (guest.remoteProducer.videoId && !guest.hasPicture) {
+    return (
+      <div className={cx(styles.display, styles.waiting)}>{$t('There is no picture yet')}</div>
+    );
+  }
   return (
     <div className={styles.display}>
       {produceOk && !hideDisplay && <Display sourceId={sourceId} />}
@@ -87,7 +93,7 @@ export function GuestPane({ guest }: { guest: GuestRecord }) {
   }
   return (
     <Form layout="vertical">
-      <GuestDisplay sourceId={shown.sourceId} />
+      <GuestDisplay guest={guest} sourceId={shown.sourceId} />
       <div className={styles.columns}>
         <GuestSourceSelector guest={guest} />
         <SliderInput

@@ -29,8 +29,8 @@ export class GuestRooms implements Room {
   readonly messages: RoomRequest[] = [];
   /** With picture or sound, from anybody. Those of a peer who has left are counted too. */
   packets = 0;
-  /** Requests that get no answer at all. */
-  ignores: (request: RoomRequest) => boolean = () => false;
+  /** Requests that get no answer at all, or none before the promise is settled. */
+  ignores: (request: RoomRequest) => boolean | Promise<void> = () => false;
 
   private readonly web = createServer();
   private readonly server = new Server(this.web, { transports: ['websocket'], serveClient: false });
@@ -150,11 +150,11 @@ export class GuestRooms implements Room {
         });
         return { rtpCapabilities };
       },
-      webrtc: (request: RoomRequest) => {
+      webrtc: async (request: RoomRequest) => {
         demand(socket.rooms.has(members), 'an authentication first');
         demand(isRequest(request.type), `a known request, not "${request.type}"`);
         this.requests.push(request);
-        if (this.ignores(request)) return new Promise(() => {});
+        if ((await this.ignores(request)) === true) return new Promise(() => {});
         return peer[request.type as keyof PeerRequests](request.data as never);
       },
       message: ({ target, type, data }: RoomRequest & { target: string }) => {
