@@ -60,6 +60,12 @@ export class PageBrowser {
     });
     if (pipe.process.pid) giveWay(pipe.process.pid);
     pipe.ended.then(() => this.forget());
+    // Ours begin blank. What a page opens would go on unseen, with its sound.
+    pipe.on('Target.targetCreated', ({ targetInfo: { type, url, openerId, targetId } }) => {
+      const isOurs = url === 'about:blank' && !openerId;
+      if (type === 'page' && !isOurs) pipe.send('Target.closeTarget', { targetId }).catch(() => {});
+    });
+    await pipe.send('Target.setDiscoverTargets', { discover: true });
     await pipe.send('Browser.setDownloadBehavior', { behavior: 'deny' });
     return { pipe, sounds: new PageSounds(pipe, captureTitle) };
   }

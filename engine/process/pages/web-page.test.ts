@@ -29,7 +29,7 @@ const hum = (level: number) => `
   hum.start();`;
 
 function open(script: string, size = { width: 800, height: 600 }, inBrowser = browser) {
-  const seen = { pictures: 0, level: 0, soundAge: 0, ends: 0 };
+  const seen = { pictures: 0, level: 0, heardAt: 0, ends: 0 };
   const address = `data:text/html,${encodeURIComponent(`Still<script>${script}</script>`)}`;
   const page = new WebPage(
     inBrowser,
@@ -38,7 +38,7 @@ function open(script: string, size = { width: 800, height: 600 }, inBrowser = br
       onPicture: async () => void seen.pictures++,
       onSamples: (samples, time) => {
         seen.level = samples.at(-1) ?? 0;
-        seen.soundAge = performance.now() - time;
+        seen.heardAt = time;
       },
       onSilence: () => {},
       onEnd: () => seen.ends++,
@@ -49,12 +49,8 @@ function open(script: string, size = { width: 800, height: 600 }, inBrowser = br
 }
 
 const patiently = (check: () => void) => vi.waitFor(check, 40_000);
-/** Sound that is too old would be left out of the mix. */
 const isHeard = ({ seen }: ReturnType<typeof open>, level: number) =>
-  patiently(() => {
-    expect(seen.level).toBeCloseTo(level, 1);
-    expect(Math.abs(seen.soundAge)).toBeLessThan(3000);
-  });
+  patiently(() => expect(seen.level).toBeCloseTo(level, 1));
 
 test('pages that open side by side each get pictures of their size, and their own sound', async () => {
   const levels = [0.15, 0.3, 0.45, 0.6, 0.75];
@@ -65,6 +61,17 @@ test('pages that open side by side each get pictures of their size, and their ow
     await isHeard(each, levels[index]);
     await patiently(() => expect(each.seen.pictures).toBeGreaterThan(0));
   }
+});
+
+test('the sound of a page that opens later has the right time too', async () => {
+  const first = open(hum(0.2));
+  await isHeard(first, 0.2);
+  await sleep(1500);
+  const later = open(hum(0.4));
+  await isHeard(later, 0.4);
+  await patiently(() =>
+    expect(Math.abs(first.seen.heardAt - later.seen.heardAt)).toBeLessThan(1000),
+  );
 });
 
 test('pages that close, hang or keep each title they get leave later ones heard', async () => {
@@ -104,6 +111,32 @@ test('when what records the sound crashes, pages end and are heard when they are
   helper.send('Page.crash').catch(() => {});
   await eventually(() => expect(first.seen.ends).toBe(1));
   await isHeard(open(hum(0.5)), 0.5);
+});
+
+test('windows and tabs that a page opens after a click end at once', async () => {
+  const link = '<a href="http://127.0.0.1:1/" style="position: fixed; inset: 0">Elsewhere</a>';
+  const opened = open(`${hum(0.6)}
+    document.body.innerHTML = '${link}';
+    onclick = event => {
+      event.preventDefault();
+      window.open('', '_blank');
+    };`);
+  await isHeard(opened, 0.6);
+  const { pipe } = await browser.get();
+  const idsOfPages = async () => {
+    const { targetInfos } = await pipe.send('Target.getTargets');
+    return targetInfos.map(({ targetId }) => targetId).toSorted();
+  };
+  await pipe.send('Target.setDiscoverTargets', { discover: true });
+  const before = await idsOfPages();
+  let created = 0;
+  onTestFinished(pipe.on('Target.targetCreated', () => void created++));
+  for (const [index, button] of ['left', 'middle'].entries()) {
+    const press = { action: 'mouse-click', x: 100, y: 100, modifiers: 0, button: index } as const;
+    for (const up of [false, true]) opened.page.input({ ...press, up, count: 1 });
+    await eventually(() => expect(created, button).toBe(index + 1));
+  }
+  await eventually(async () => expect(await idsOfPages()).toEqual(before));
 });
 
 test('pages outlast windows that close on the desktop while one opens', async () => {
