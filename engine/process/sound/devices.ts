@@ -5,6 +5,9 @@ import { followServer, readServerDevices, type ServerDevices } from './sound-ser
 
 const run = promisify(execFile);
 
+/** After a look that failed. */
+const againAfterMs = 1000;
+
 type DeviceKind = 'input' | 'output';
 export type AudioDeviceLists = Pick<DeviceList, 'inputAudio' | 'outputAudio'>;
 type Listed = AudioDeviceLists['inputAudio'][number];
@@ -34,7 +37,12 @@ export class AudioDevices {
   private cards: Listed[] = [];
   private reading: Promise<void> = Promise.resolve();
   private nextReading: Promise<void> | null = null;
-  private stopFollowing = followServer(() => void this.refresh());
+  private isServerThere = false;
+  private nextLook: NodeJS.Timeout | undefined;
+  private stopFollowing = followServer(isThere => {
+    this.isServerThere = isThere;
+    void this.refresh();
+  });
 
   /** `onRead` is called after each look at the system. */
   constructor(
@@ -84,6 +92,7 @@ export class AudioDevices {
   }
 
   close() {
+    clearTimeout(this.nextLook);
     this.stopFollowing();
   }
 
@@ -100,6 +109,12 @@ export class AudioDevices {
 
   private async read() {
     const server = await readServerDevices();
+    clearTimeout(this.nextLook);
+    if (!server && this.server && this.isServerThere) {
+      // A busy server answers late. Its devices go on meanwhile.
+      this.nextLook = setTimeout(() => this.refresh(), againAfterMs).unref();
+      return;
+    }
     this.cards = server ? [] : await readCards();
     this.server = server;
     this.onRead();

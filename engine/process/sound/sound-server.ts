@@ -67,15 +67,20 @@ const following = `
 const concernsDevices =
   /^(came|went|Event '(new|remove)' on (source|sink) #|Event 'change' on server)/;
 
-/** Tells when devices, the defaults or the server itself have changed, until the returned function is called. */
-export function followServer(onChange: () => void): () => void {
+/**
+ * Tells when devices, the defaults or the server itself have changed, until the returned function is
+ * called; `isThere` is false when the server has gone.
+ */
+export function followServer(onChange: (isThere: boolean) => void): () => void {
   const shell = spawn('sh', ['-c', following], {
     env: inEnglish(),
     stdio: ['pipe', 'pipe', 'ignore'],
     detached: true,
   });
   shell.on('error', () => {});
-  createInterface(shell.stdout).on('line', line => concernsDevices.test(line) && onChange());
+  createInterface(shell.stdout).on('line', line => {
+    if (concernsDevices.test(line)) onChange(line !== 'went');
+  });
   return () => shell.stdin.destroy();
 }
 
