@@ -48,6 +48,29 @@ test.each([
   expect(worst).toBeLessThan(25);
 });
 
+test('a high tone is even, also while a clock that is off is corrected', () => {
+  const queue = new SoundQueue();
+  const length = 960;
+  let lowest = 1;
+  for (let written = 0; written < 10_000 * samplesPerMs; written += length) {
+    const samples = Float32Array.from({ length: length * channels }, (_, index) =>
+      Math.sin((written + Math.floor(index / channels)) * Math.PI * 0.5 + 1),
+    );
+    queue.write(samples, written / samplesPerMs / 1.001);
+    const position = written - 4800;
+    const heard = new Float32Array(length * channels);
+    queue.read(position, heard);
+    queue.forget(position);
+    // The level of each 3 ms.
+    for (let at = 0; at < heard.length && position > 4800; at += 288) {
+      const part = heard.subarray(at, at + 288);
+      const sum = part.reduce((squares, sample) => squares + sample ** 2, 0);
+      lowest = Math.min(lowest, Math.sqrt((2 * sum) / part.length));
+    }
+  }
+  expect(lowest).toBeGreaterThan(0.95);
+});
+
 test('a device that is held up for a moment loses nothing', () => {
   const clock = new DeviceClock();
   const mixer = new Mixer(0);
@@ -69,6 +92,32 @@ test('a device that is held up for a moment loses nothing', () => {
   // only the first time takes the mixer by surprise
   expect(silent.every(({ time }) => time < 4300)).toBe(true);
   expect(silent.length).toBeLessThan(12);
+});
+
+test('sound that was held up for long comes back without a burst or a hole, and is soon on time', () => {
+  const clock = new DeviceClock();
+  const queue = new SoundQueue();
+  const pieceMs = 20;
+  const heard: { time: number; madeAt: number }[] = [];
+  let written = 0;
+  for (let now = 0; now < 5000; now += 10) {
+    // From 1 s on everything is 300 ms late, and at 2 s it is all there at once.
+    const arrived = now - (now > 1000 && now < 2000 ? 300 : 0);
+    for (; (written + 1) * pieceMs <= arrived; written++) {
+      const samples = recorded(written * pieceMs, pieceMs * samplesPerMs, 1);
+      queue.write(samples, clock.timeOf(samples.length / channels, now));
+    }
+    const block = new Float32Array(channels);
+    const time = now - 400;
+    queue.read(time * samplesPerMs, block);
+    queue.forget(time * samplesPerMs);
+    heard.push({ time, madeAt: block[0] * 1000 });
+  }
+  const after = (time: number) => heard.filter(it => it.time > time);
+  // Two pieces at once would stand for a later moment than the present.
+  expect(after(0).filter(({ time, madeAt }) => madeAt > time + 30)).toEqual([]);
+  expect(after(2000).filter(({ madeAt }) => madeAt < 1000)).toEqual([]);
+  expect(after(2500).filter(({ time, madeAt }) => Math.abs(madeAt - time) > 30)).toEqual([]);
 });
 
 test('a seek begins anew at its own time', () => {

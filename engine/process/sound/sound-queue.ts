@@ -1,4 +1,5 @@
 import type { EngineTime, SoundSink } from 'engine/process/parts';
+import { Interpolation, reach } from './interpolation';
 import { channels, positionOf, samplesPerMs } from './samples';
 
 interface Piece {
@@ -13,6 +14,9 @@ const toleratedMs = 4;
 const trust = 0.03;
 /** Nobody hears such a change of speed. */
 const mostStretch = 0.002;
+/** In samples. A shorter piece stays as it is. */
+const leastStretched = 10 * reach;
+const interpolation = new Interpolation();
 const fadeMs = 5;
 /** A source that runs away must not fill the memory. */
 const furthestAheadMs = 30_000;
@@ -51,7 +55,8 @@ export class SoundQueue implements SoundSink {
     } else {
       if (start < this.heard) this.onLate((this.heard - start) / samplesPerMs);
       this.drift += (difference - this.drift) * trust;
-      if (this.stretches && Math.abs(this.drift) > toleratedMs * samplesPerMs) {
+      const canStretch = this.stretches && length >= leastStretched;
+      if (canStretch && Math.abs(this.drift) > toleratedMs * samplesPerMs) {
         const change = Math.max(1, Math.round(length * mostStretch)) * Math.sign(this.drift);
         stretched += change;
         this.drift -= change;
@@ -119,18 +124,22 @@ function fadeOut(samples: Float32Array) {
   for (let left = 0; left < length; left++) samples[samples.length - 1 - left] *= left / length;
 }
 
-/** Always a copy: whoever writes may use the samples again. */
+/**
+ * Always a copy: whoever writes may use the samples again. Both ends stay as they are, so that pieces
+ * still join.
+ */
 function stretch(samples: Float32Array, length: number, stretched: number): Float32Array {
   if (length === stretched) return samples.slice(0, length * channels);
   const result = new Float32Array(stretched * channels);
+  const step = (length - 1 - 2 * reach) / (stretched - 1 - 2 * reach);
   for (let index = 0; index < stretched; index++) {
-    const exact = (index * (length - 1)) / Math.max(1, stretched - 1);
-    const before = Math.floor(exact);
-    const after = Math.min(before + 1, length - 1);
+    const place = reach + (index - reach) * step;
+    const isEnd = index <= reach || index >= stretched - 1 - reach;
+    const same = index <= reach ? index : index + length - stretched;
     for (let channel = 0; channel < channels; channel++) {
-      const from = samples[before * channels + channel];
-      const to = samples[after * channels + channel];
-      result[index * channels + channel] = from + (to - from) * (exact - before);
+      result[index * channels + channel] = isEnd
+        ? samples[same * channels + channel]
+        : interpolation.at(samples, place, channel);
     }
   }
   return result;
