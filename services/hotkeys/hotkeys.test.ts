@@ -58,6 +58,25 @@ test.each([
   expect(seen).toEqual(states);
 });
 
+test('a new key to talk closes the microphone once, and no other edit or load does', () => {
+  const { sourceId } = studio.scene.createAndAddSource('Voice', 'wasapi_input_capture');
+  const edit = (key: string, actionName: string) => {
+    studio.sources.setMuted(sourceId, false);
+    const set = hotkeys.getHotkeysSet();
+    const row = set.sources[sourceId].find(hotkey => hotkey.actionName === actionName)!;
+    row.bindings = [{ key, modifiers }];
+    hotkeys.applyHotkeySet(set);
+    return studio.sources.views.getSource(sourceId)!.muted;
+  };
+  expect(edit('', 'PUSH_TO_TALK')).toBe(false);
+  expect(edit('KeyV', 'PUSH_TO_TALK')).toBe(true);
+  expect(edit('KeyM', 'TOGGLE_MUTE')).toBe(false);
+  expect(edit('KeyT', 'PUSH_TO_TALK')).toBe(true);
+  studio.sources.setMuted(sourceId, false);
+  bind('KeyB', { actionName: 'PUSH_TO_TALK', sourceId });
+  expect(studio.sources.views.getSource(sourceId)!.muted).toBe(false);
+});
+
 test('no microphone stays open when the key to talk is taken away while it is down', async () => {
   const { sourceId } = studio.scene.createAndAddSource('Voice', 'wasapi_input_capture');
   const isOpen = () => !studio.sources.views.getSource(sourceId)!.muted;

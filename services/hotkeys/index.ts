@@ -211,8 +211,7 @@ export class HotkeysService extends StatefulService<HotkeysState> {
   }
 
   applyHotkeySet({ general, scenes, sources, markers }: HotkeySet) {
-    this.setHotkeys([general, ...Object.values(scenes), ...Object.values(sources), markers].flat());
-    this.bindHotkeys();
+    this.keep([general, ...Object.values(scenes), ...Object.values(sources), markers].flat());
   }
 
   clearAllHotkeys() {
@@ -327,8 +326,26 @@ export class HotkeysService extends StatefulService<HotkeysState> {
   /** The others stay, also those that are not offered just now. */
   private replaceHotkey(model: HotkeyModel) {
     const hash = getHotkeyHash(model);
-    this.setHotkeys([...this.state.hotkeys.filter(other => getHotkeyHash(other) !== hash), model]);
+    this.keep([...this.state.hotkeys.filter(other => getHotkeyHash(other) !== hash), model]);
+  }
+
+  /** What the user has just chosen. With a new key to talk, the source is silent until it is used. */
+  private keep(models: HotkeyModel[]) {
+    const known = new Set(this.listKeysToTalk(this.state.hotkeys).map(([key]) => key));
+    const added = this.listKeysToTalk(models).filter(([key]) => !known.has(key));
+    this.setHotkeys(models);
     this.bindHotkeys();
+    for (const [, sourceId] of added) this.sourcesService.setMuted(sourceId, true);
+  }
+
+  /** Each with its source, by which it is told from the same key for another one. */
+  private listKeysToTalk(models: HotkeyModel[]): [key: string, sourceId: string][] {
+    return models.flatMap(({ actionName, sourceId, bindings }) => {
+      if (actionName !== 'PUSH_TO_TALK' || !sourceId) return [];
+      return bindings
+        .filter(({ key }) => key)
+        .map(({ key, modifiers }) => [`${nameCombination(key, modifiers)} ${sourceId}`, sourceId]);
+    });
   }
 
   private get registered() {
