@@ -306,7 +306,8 @@ export interface EngineStart {
 
 export interface DeviceList {
   inputAudio: { id: string; description: string }[];
-  outputAudio: { id: string; description: string }[];
+  /** The default one is what the choice "default" stands for. */
+  outputAudio: { id: string; description: string; isDefault?: boolean }[];
   video: CameraRecord[];
   screens: PlacedDevice[];
 }

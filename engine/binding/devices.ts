@@ -8,6 +8,8 @@ export interface Device {
   description: string;
   /** Of a camera: what older settings call whatever is there now. */
   place?: string;
+  /** Of a device that plays: "default" stands for it. */
+  isDefault?: boolean;
 }
 
 const defaultDevice: Device = { id: 'default', description: 'Default' };

@@ -1,4 +1,6 @@
 import { type Studio, startStudio } from 'services/scenes/studio.fixture';
+import type { SettingsService } from 'services/settings';
+import { plugIn } from 'test/helpers/devices';
 import { beforeEach, expect, test, vi } from 'vitest';
 import type { MeterDelivery } from './meter-channels';
 import { AudioNotificationType, type VolmeterData } from './records';
@@ -56,6 +58,24 @@ test('whoever mutes a source, its mixer is told', () => {
   studio.audio.setFader(sourceId, { deflection: 0.5 });
   studio.audio.setSettings(sourceId, { muted: false, forceMono: true });
   expect([told.slice(0, 2), new Set(told.slice(2))]).toEqual([[true, true], new Set([false])]);
+});
+
+test.each([
+  { captured: 'default', monitoring: 'default', isCaptured: true },
+  { captured: 'default', monitoring: 'speakers', isCaptured: true },
+  { captured: 'speakers', monitoring: 'default', isCaptured: true },
+  { captured: 'default', monitoring: 'headphones', isCaptured: false },
+])('with $monitoring for monitoring, what plays on $captured has it: $isCaptured', async row => {
+  const outputAudio = [
+    { id: 'headphones', description: 'Headphones' },
+    { id: 'speakers', description: 'Speakers', isDefault: true },
+  ];
+  await plugIn({ outputAudio });
+  create('Desktop', 'wasapi_output_capture', { device_id: row.captured }, { channel: 1 });
+  studio
+    .getService<SettingsService>('SettingsService')
+    .setSettingValue('Advanced', 'MonitoringDeviceName', row.monitoring);
+  expect(studio.audio.isMonitoringCaptured()).toBe(row.isCaptured);
 });
 
 test('a record lasts while its source has sound, and comes back as the user left it', () => {

@@ -106,6 +106,8 @@ test('an audio test outlasts the closing of its row, and ends with its page', as
   await button(page, 'Test Audio').click();
   await button(page, 'Testing...').waitFor();
   expect(await page.getByRole('combobox', { name: 'Audio Monitoring' }).isDisabled()).toBe(true);
+  // The desktop's sound is captured from the device that plays it.
+  await page.getByText('Your viewers hear it').waitFor();
   await button(page, 'Mic/Aux').click();
   await hears(true);
   await studio.evaluate('child', 'setTimeout(() => location.reload())');

@@ -10,7 +10,7 @@ const againAfterMs = 1000;
 
 type DeviceKind = 'input' | 'output';
 export type AudioDeviceLists = Pick<DeviceList, 'inputAudio' | 'outputAudio'>;
-type Listed = AudioDeviceLists['inputAudio'][number];
+type Listed = AudioDeviceLists['outputAudio'][number];
 
 /** A device as the user chose it; the id can be "default". */
 export interface DeviceChoice {
@@ -56,9 +56,13 @@ export class AudioDevices {
     const microphones = sources.flatMap(({ name, description, monitorOf }) =>
       monitorOf ? [] : { id: name, description },
     );
-    const sinks = sources.flatMap(({ description, monitorOf }) =>
-      monitorOf ? { id: monitorOf, description: description.replace(/^Monitor of /, '') } : [],
-    );
+    const sinks = sources.flatMap(({ description, monitorOf }): Listed[] => {
+      if (!monitorOf) return [];
+      const isDefault = monitorOf === this.server?.defaultSink && { isDefault: true };
+      return [
+        { id: monitorOf, description: description.replace(/^Monitor of /, ''), ...isDefault },
+      ];
+    });
     return {
       inputAudio: [...microphones, ...this.cards, ...test],
       outputAudio: [...sinks, ...test],

@@ -1,5 +1,5 @@
 import { Button } from 'antd';
-import { useState } from 'react';
+import { useEffect, useState } from 'react';
 import { $t } from 'services/i18n';
 import { usePageHold } from 'views/hooks/use-page-hold';
 import { Services } from 'views/services';
@@ -17,10 +17,25 @@ const testableTypes = [
 
 const monitorOnly = 1;
 
+/** What "Monitor Only" doesn't keep from the viewers. */
+function useMonitoringNote(isMonitoredOnly: boolean) {
+  const [isCaptured, setCaptured] = useState(false);
+  useEffect(() => {
+    const { actions } = Services.AudioService;
+    if (isMonitoredOnly) void actions.return.isMonitoringCaptured().then(setCaptured);
+  }, [isMonitoredOnly]);
+  if (!isMonitoredOnly || !isCaptured) return undefined;
+  return $t(
+    "Your viewers hear it with the desktop's sound, which is captured from the monitoring device. Choose another monitoring device in the Global Settings to keep it to yourself.",
+  );
+}
+
 /** The settings of a source's sound for which the mixer has no room. */
 export function PanelForm({ sourceId }: { sourceId: string }) {
   const { source, change } = useAudioSource(sourceId);
   const [isTesting, setTesting] = useState(false);
+  const monitoringType = isTesting ? monitorOnly : source?.monitoringType;
+  const monitoringNote = useMonitoringNote(monitoringType === monitorOnly);
   usePageHold(holdId => Services.AudioService.actions.testSource(sourceId, holdId), isTesting);
   if (!source) return null;
 
@@ -54,7 +69,8 @@ export function PanelForm({ sourceId }: { sourceId: string }) {
           'Generally, enabling monitoring sends the audio through the Rirevur Audio channel',
         )}
         options={source.monitoringOptions}
-        value={isTesting ? monitorOnly : source.monitoringType}
+        value={monitoringType}
+        description={monitoringNote}
         disabled={isTesting}
         onChange={monitoringType => change({ monitoringType })}
       />
