@@ -13,6 +13,18 @@ export interface MovieOptions {
   deinterlace: { doubleRate: boolean; bottomFirst: boolean } | null;
 }
 
+/** In seconds. Longer music is read anew for each round, where some formats begin with a moment of silence. */
+const longestKeptRound = 120;
+
+/** Rounds of music follow each other sample by sample. A film's sound must stay with its picture. */
+const loopsBySamples = ({ input, info, loops }: MovieOptions) =>
+  loops && !info.video && !input.isLive;
+
+const keepsRound = (options: MovieOptions) =>
+  loopsBySamples(options) &&
+  options.from === 0 &&
+  (options.info.seconds ?? Number.POSITIVE_INFINITY) <= longestKeptRound;
+
 /** Raw pictures go to the command's descriptor 1, raw sound to 3. */
 export function movieCommand(options: MovieOptions): string[] {
   const { input, info, loops, from } = options;
@@ -20,14 +32,15 @@ export function movieCommand(options: MovieOptions): string[] {
   const place = from > 0 ? ['-ss', from.toFixed(3)] : [];
   const decoder = video?.decoder ? ['-c:v', video.decoder] : [];
   const command = ['-v', 'error', '-nostdin', '-threads', '4'];
-  command.push(...(loops ? ['-stream_loop', '-1'] : []), ...place, ...decoder, ...input.arguments);
+  const rounds = loops && !keepsRound(options) ? ['-stream_loop', '-1'] : [];
+  command.push(...rounds, ...place, ...decoder, ...input.arguments);
   if (video) {
     command.push('-map', '0:v:0', '-vf', pictureFilters(video, options).join(','));
     const format = video.hasAlpha ? 'rgba' : 'yuv420p';
     command.push('-f', 'rawvideo', '-pix_fmt', format, 'pipe:1');
   }
   if (info.hasSound) {
-    command.push('-map', '0:a:0', '-af', soundFilters(options.speed).join(','));
+    command.push('-map', '0:a:0', '-af', soundFilters(options).join(','));
     command.push('-f', 'f32le', '-ac', '2', '-ar', '48000', 'pipe:3');
   }
   return command;
@@ -52,10 +65,13 @@ function pictureFilters(video: VideoTrack, { speed, deinterlace }: MovieOptions)
   return filters;
 }
 
-function soundFilters(speed: number): string[] {
+function soundFilters(options: MovieOptions): string[] {
+  const { speed, info } = options;
   // A track that begins later than the picture begins with silence. With each round of a loop the
   // sound moves a little against the picture, and is put right before anyone notices.
-  const filters = ['aresample=48000:async=1:min_hard_comp=0.02:first_pts=0'];
+  const inStep = ':async=1:min_hard_comp=0.02:first_pts=0';
+  const filters = [`aresample=48000${loopsBySamples(options) ? '' : inStep}`];
+  if (keepsRound(options)) filters.push(`aloop=loop=-1:size=${Math.round(info.seconds! * 48_000)}`);
   for (let left = speed; left !== 1; left = left < 0.5 ? left / 0.5 : 1) {
     filters.push(`atempo=${Math.max(0.5, left)}`);
   }

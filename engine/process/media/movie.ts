@@ -161,6 +161,9 @@ export class Movie {
       }
       this.begin(performance.now());
     }
+    // With a picture, that decides.
+    const late = performance.now() - this.soundEnd;
+    if (!this.places && late > latestMs) this.start! += late;
     this.writeSound(data);
     if (this.soundEnd - performance.now() > usualSoundMs) this.balance();
   }
