@@ -45,6 +45,9 @@ export type MixedTracks = Map<number, Float32Array>;
 /** Inputs that are heard, but not everywhere. */
 export type KeptOut = Record<'stream' | 'recording', ReadonlySet<number>>;
 
+/** From 0 to 1. Inputs that aren't listed are there in full. */
+export type Shares = ReadonlyMap<number, number>;
+
 export interface MixedBlock {
   time: EngineTime;
   tracks: MixedTracks;
@@ -58,8 +61,11 @@ export interface SoundInputs {
   open(handle: number): SoundSink;
   /** For somebody whom the user talks to: it is monitored as it arrives. */
   openConversation(handle: number): SoundSink;
-  /** Inputs that a visible item of the program shows, at any depth; kept current by the pictures side. */
-  setHeard(handles: ReadonlySet<number>, keptOut: KeptOut): void;
+  /**
+   * Inputs that a visible item of the program shows, at any depth; kept current by the pictures side.
+   * While a transition runs, some are there in part.
+   */
+  setHeard(handles: ReadonlySet<number>, keptOut: KeptOut, shares: Shares): void;
   /** Keeps an input's device open and hands on its sound, until the returned function is called. */
   tap(handle: number, listener: (samples: Float32Array) => void): () => void;
 }

@@ -13,7 +13,7 @@ import { DisplayDrawer } from '../previews/display-drawer';
 import { PreviewServer } from '../previews/preview-server';
 import { Sources } from '../sources/sources';
 import { TransitionRuns } from '../transitions/transition-runs';
-import { findHeard, findShowable, findUses } from '../uses';
+import { findFading, findHeard, findShowable, findUses } from '../uses';
 import { type Frame, FrameClock } from './clock';
 import { FrameCounts } from './frame-counts';
 import { Renderer, type View } from './renderer';
@@ -50,6 +50,7 @@ export class PicturesSide {
   private readonly drawer: DisplayDrawer;
   private readonly clock = new FrameClock(frames => this.drawFrames(frames));
   private isOnAir = false;
+  private isFading = false;
 
   private constructor(
     private readonly options: PicturesOptions,
@@ -160,15 +161,19 @@ export class PicturesSide {
     for (const [handle, state] of this.model.sources) {
       if (state.kind === 'transition') this.runs.put(handle, state, uses.get(handle) ?? 'hidden');
     }
+    this.setHeard();
+  }
+
+  private setHeard() {
     const heard = findHeard(this.model, 'program');
     const keptOutOf = (mode: RenderingMode) => {
       const kept = findHeard(this.model, mode);
       return new Set([...heard].filter(handle => !kept.has(handle)));
     };
-    this.options.sound.setHeard(heard, {
-      stream: keptOutOf('stream'),
-      recording: keptOutOf('recording'),
-    });
+    const keptOut = { stream: keptOutOf('stream'), recording: keptOutOf('recording') };
+    const fading = findFading(this.model, transition => this.runs.shownProgress(transition));
+    this.isFading = fading.size > 0;
+    this.options.sound.setHeard(heard, keptOut, fading);
   }
 
   /** Outputs start and end by themselves. */
@@ -194,6 +199,7 @@ export class PicturesSide {
     }
     const latest = Math.max(...frames.map(frame => frame.time));
     this.runs.finish(latest);
+    if (this.isFading) this.setHeard();
   }
 
   private giveToOutputs(view: View) {

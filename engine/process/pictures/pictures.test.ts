@@ -130,15 +130,19 @@ test('two canvases have their own size and their own items, also in nested scene
   studio.apply({ op: 'drop-context', contextId: 2 });
 });
 
-test('a fade passes the middle and reports its stop, a cut only its stop', async () => {
+test('a fade takes the sound along, passes the middle and reports its stop, a cut only its stop', async () => {
+  const inBoth = { source: 3, x: 200 };
+  studio.input(3, 'color_source', { color: 0xffffffff, width: 20, height: 20 });
+  studio.scene(21, [{ source: 1 }, inBoth]);
+  studio.scene(22, [{ source: 2 }, inBoth]);
   const transition = (type: string, durationMs: number, run: number) =>
     studio.put(20, {
       kind: 'transition',
       name: 'transition',
       type,
       settings: {},
-      shown: 1,
-      towards: { source: 2, durationMs, run },
+      shown: 21,
+      towards: { source: 22, durationMs, run },
     });
   const stops = () =>
     studio.reports.flatMap(report => (report.report === 'transition-stopped' ? report.run : []));
@@ -151,6 +155,14 @@ test('a fade passes the middle and reports its stop, a cut only its stop', async
   expect(seen.length).toBeGreaterThan(5);
   for (const [r, g] of seen.slice(1)) expect(Math.abs(r + g - 255)).toBeLessThan(4);
   await eventually(() => expect(stops()).toEqual([1]));
+  const shares = studio.shares
+    .filter(({ size }) => size > 0)
+    .map(all => [1, 2, 3].map(id => all.get(id)));
+  expect([shares[0], shares.at(-1)]).toEqual([
+    [1, 0, undefined],
+    [0, 1, undefined],
+  ]);
+  expect(new Set(shares.map(([, share]) => share)).size).toBeGreaterThan(5);
   transition('cut_transition', 2_000_000_000, 2);
   await eventually(() => expect(stops()).toEqual([1, 2]));
 });

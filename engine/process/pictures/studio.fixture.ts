@@ -14,7 +14,7 @@ import { compileCompositor } from '../compositor/compositor.fixture';
 import { Cameras } from '../devices/cameras';
 import { drawing } from '../drawing/drawing';
 import { mediaHere } from '../media/media-streams';
-import type { ComposedPicture, PictureConsumer, SoundInputs } from '../parts';
+import type { ComposedPicture, PictureConsumer, Shares, SoundInputs } from '../parts';
 import { connectPage, type SentPicture, watchDisplay } from '../previews/page.fixture';
 import { PicturesSide } from '.';
 import { context, display, type ItemPart, input, program, scene } from './records.fixture';
@@ -22,7 +22,8 @@ import { context, display, type ItemPart, input, program, scene } from './record
 /** The pictures side with a studio around it that is as small as can be. */
 export class TestStudio {
   readonly reports: Report[] = [];
-  readonly heard: ReadonlySet<number>[] = [];
+  /** Of the inputs in the program, as a transition has changed them. */
+  readonly shares: Shares[] = [];
   readonly soundOf = new Map<number, { samples: number; peak: number }>();
   readonly wanted = new Set<string>();
   readonly given: Omit<ComposedPicture, 'i420'>[] = [];
@@ -60,7 +61,7 @@ export class TestStudio {
       };
     },
     openConversation: handle => this.sound.open(handle),
-    setHeard: handles => this.heard.push(handles),
+    setHeard: (_handles, _keptOut, shares) => this.shares.push(shares),
     tap: () => () => {},
   };
 

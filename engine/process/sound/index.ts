@@ -1,4 +1,11 @@
-import type { KeptOut, SoundConsumer, SoundInputs, SoundSink, Tell } from 'engine/process/parts';
+import type {
+  KeptOut,
+  Shares,
+  SoundConsumer,
+  SoundInputs,
+  SoundSink,
+  Tell,
+} from 'engine/process/parts';
 import type { Change, Handle } from 'engine/protocol';
 import { Captures } from './captures';
 import { type AudioDeviceLists, AudioDevices } from './devices';
@@ -58,8 +65,8 @@ export class SoundSide implements SoundInputs {
     };
   }
 
-  setHeard(handles: ReadonlySet<Handle>, keptOut: KeptOut) {
-    this.mixer.setHeard(handles, keptOut, performance.now());
+  setHeard(handles: ReadonlySet<Handle>, keptOut: KeptOut, shares: Shares) {
+    this.mixer.setHeard(handles, keptOut, shares, performance.now());
     this.updateCaptures();
   }
 

@@ -12,7 +12,7 @@ const allTracks = 0b111111;
 const monitoring = { off: 0, only: 1 };
 
 /** 0 to 1. The outputs take their shares of what the program has. */
-type Shares = Record<'program' | 'stream' | 'recording', number>;
+type SharesByPlace = Record<'program' | 'stream' | 'recording', number>;
 
 /**
  * The sound of one input: what its source delivers, its filters, its fader and its level. It is mixed
@@ -29,7 +29,7 @@ export class InputSound {
   /** Null for a transition, whose sound has no fader. */
   private states = new Timeline<InputState | null>(null);
   private fader = new GainCourse(1);
-  private shares: Record<keyof Shares, GainCourse>;
+  private shares: Record<keyof SharesByPlace, GainCourse>;
   private isDropped = false;
   /** Of the first sample in the block, on the input's own clock. */
   private position = 0;
@@ -71,10 +71,10 @@ export class InputSound {
     };
   }
 
-  setShares({ program, stream, recording }: Shares, time: EngineTime) {
+  setShares({ program, stream, recording }: SharesByPlace, time: EngineTime, rampMs: number) {
     const start = positionOf(time);
     const air = this.state?.monitoringType === monitoring.only ? 0 : 1;
-    this.shares.program.set(this.isDropped ? 0 : program, start);
+    this.shares.program.set(this.isDropped ? 0 : program, start, rampMs);
     this.shares.stream.set(stream * air, start);
     this.shares.recording.set(recording * air, start);
   }

@@ -173,19 +173,19 @@ describe('what is said between 3 and 4 s stays private, and nothing else', () =>
       mixer.apply({ op: 'put-source', handle, state: { ...state, ...more } }, now);
     put(0, 2, { syncOffsetMs: otherOffset });
     put(0, 1);
-    mixer.setHeard(new Set([1]), undefined, 0);
+    mixer.setHeard(new Set([1]), undefined, undefined, 0);
     let sink = mixer.open(1);
     for (let now = 0; now < 6000; now += 10) {
       const said = now > 3000 && now <= 4000 ? 0.9 : 0.2;
       sink.write(new Float32Array(10 * samplesPerMs * channels).fill(said), now - 10);
       if (now === 3000) {
-        if (hush === 'hide') mixer.setHeard(new Set(), undefined, now);
+        if (hush === 'hide') mixer.setHeard(new Set(), undefined, undefined, now);
         else if (hush === 'remove') mixer.apply({ op: 'drop-source', handle: 1 }, now);
         else put(now, 1, hush);
       }
       if (now === 4000) {
         put(now, 1);
-        mixer.setHeard(new Set([1]), undefined, now);
+        mixer.setHeard(new Set([1]), undefined, undefined, now);
         if (hush === 'remove') sink = mixer.open(1);
       }
       mixer.advance(now);
@@ -195,6 +195,18 @@ describe('what is said between 3 and 4 s stays private, and nothing else', () =>
     expect([end, begin].map(time => Math.round(time! / 20))).toEqual([150, 200]);
     expect(heard.filter(({ level }) => level > 0.5).length).toBeLessThan(15);
   });
+});
+
+test('half way through a transition one scene is half as loud, but what lies on a channel is not', () => {
+  const { blocks } = mixed([plain, { ...plain, audioMixers: 2 }], mixer => {
+    mixer.apply(program(null, { channels: [null, 1] }));
+    const half = [0, 1].map(handle => [handle, 0.5] as const);
+    mixer.setHeard(new Set([0, 1]), undefined, new Map(half));
+  });
+  expect([at(blocks, 1, 750), at(blocks, 2, 750)]).toEqual([
+    [0.4, 0.2],
+    [0.8, 0.4],
+  ]);
 });
 
 test('a source that ends is heard to its end, and one that stops until then', () => {

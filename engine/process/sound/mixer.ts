@@ -2,6 +2,7 @@ import type {
   EngineTime,
   KeptOut,
   MixedTracks,
+  Shares,
   SoundConsumer,
   SoundSink,
 } from 'engine/process/parts';
@@ -10,6 +11,7 @@ import { Fader, toMono } from './fader';
 import { InputSound } from './input-sound';
 import { silentLevels } from './meter';
 import { blockLength, blockMs, channels, positionOf, samplesPerMs } from './samples';
+import { softMs } from './timeline';
 
 /**
  * Sound is mixed this long after it is heard, so that microphones and pages, which deliver it after
@@ -23,6 +25,9 @@ const forgetsMsInSecond = 1;
 const mostAdvanceMs = 2000;
 
 const trackNumbers = [1, 2, 3, 4, 5, 6];
+
+/** Between two steps of a transition, which come with the frames. */
+const transitionStepMs = 40;
 
 const keepsNobodyOut: KeptOut = { stream: new Set(), recording: new Set() };
 
@@ -41,6 +46,7 @@ export class Mixer {
   private channelInputs = new Set<Handle>();
   private shown: ReadonlySet<Handle> = new Set();
   private keptOut: KeptOut = keepsNobodyOut;
+  private shares: Shares = new Map();
   private metered: Handle[] = [];
   private position: number;
   private latencyMs = leastLatencyMs;
@@ -112,9 +118,15 @@ export class Mixer {
     };
   }
 
-  setHeard(handles: ReadonlySet<Handle>, keptOut = keepsNobodyOut, time = this.advancedAt) {
+  setHeard(
+    handles: ReadonlySet<Handle>,
+    keptOut = keepsNobodyOut,
+    shares: Shares = new Map(),
+    time = this.advancedAt,
+  ) {
     this.shown = handles;
     this.keptOut = keptOut;
+    this.shares = shares;
     this.followProgram(time);
   }
 
@@ -141,8 +153,14 @@ export class Mixer {
   private followProgram(time: EngineTime) {
     for (const [handle, input] of this.inputs) {
       const shareOf = (output: keyof KeptOut) => (this.keptOut[output].has(handle) ? 0 : 1);
-      const shares = { stream: shareOf('stream'), recording: shareOf('recording') };
-      input.setShares({ program: this.isHeard(handle) ? 1 : 0, ...shares }, time);
+      const outputs = { stream: shareOf('stream'), recording: shareOf('recording') };
+      const part = this.channelInputs.has(handle) ? undefined : this.shares.get(handle);
+      const program = this.isHeard(handle) ? (part ?? 1) : 0;
+      input.setShares(
+        { program, ...outputs },
+        time,
+        part === undefined ? softMs : transitionStepMs,
+      );
     }
   }
 

@@ -28,7 +28,7 @@ export class Timeline<Value> {
 }
 
 /** Short enough for the first sound of a word, and long enough not to click. */
-const softLength = 10 * samplesPerMs;
+export const softMs = 10;
 
 interface Ramp {
   start: number;
@@ -45,8 +45,9 @@ export class GainCourse {
     this.ramps = new Timeline({ start: Number.NEGATIVE_INFINITY, length: 1, from: gain, to: gain });
   }
 
-  set(gain: number, start: number, length = softLength) {
+  set(gain: number, start: number, rampMs = softMs) {
     if (gain === this.ramps.latest.to) return;
+    const length = rampMs * samplesPerMs;
     this.ramps.put({ start, length, from: this.at(start), to: gain }, start);
   }
 

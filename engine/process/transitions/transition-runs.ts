@@ -32,6 +32,8 @@ interface Entry {
   number: number;
   /** Null once it has stopped. */
   run: Run | null;
+  /** As of the last frame. */
+  progress: number;
 }
 
 /** How far each transition is on its way. Time alone moves them: a hidden one ends as well. */
@@ -52,7 +54,7 @@ export class TransitionRuns {
     this.drop(handle);
     if (!towards) return;
     const run = this.create(handle, state, towards.durationMs, use);
-    this.entries.set(handle, { number: towards.run, run });
+    this.entries.set(handle, { number: towards.run, run, progress: 0 });
   }
 
   drop(handle: Handle) {
@@ -64,6 +66,11 @@ export class TransitionRuns {
     return this.entries.get(handle)?.run?.progress(time) ?? 1;
   }
 
+  /** What the last frame has shown of its way. */
+  shownProgress(handle: Handle): number {
+    return this.entries.get(handle)?.progress ?? 1;
+  }
+
   film(handle: Handle, time: EngineTime): Film | null {
     return this.entries.get(handle)?.run?.film?.(time) ?? null;
   }
@@ -71,7 +78,9 @@ export class TransitionRuns {
   /** Reports the runs that have reached their target. Called after the frame of that time was drawn. */
   finish(time: EngineTime) {
     for (const [handle, entry] of this.entries) {
-      if (!entry.run || entry.run.progress(time) < 1) continue;
+      if (!entry.run) continue;
+      entry.progress = entry.run.progress(time);
+      if (entry.progress < 1) continue;
       entry.run.close?.();
       entry.run = null;
       this.tell({ report: 'transition-stopped', handle, run: entry.number });
