@@ -4,7 +4,7 @@ import type { HotkeysService } from 'services/hotkeys';
 import type { Scene, SceneNode, ScenesService } from 'services/scenes';
 import { addNodes, copyRecords, type NodeRecord, recordNodes } from 'services/scenes/node-records';
 import { isItem } from 'services/scenes/records';
-import { addStoredFilters } from 'services/source-filters/stored-filters';
+import { addStoredFilters, redirectSidechains } from 'services/source-filters/stored-filters';
 import type { SourcesService } from 'services/sources';
 import { recordSource, restoreSources, type SourceRecord } from 'services/sources/source-records';
 import { v4 as uuid } from 'uuid';
@@ -41,8 +41,12 @@ export class NodeCarrier {
     return structuredClone({ sources, scenesNodes });
   }
 
-  /** Answers the ids of the nodes that the scene has got. */
-  unpack({ sources, scenesNodes }: CarriedNodes, scene: Scene): string[] {
+  /** Answers the ids of the nodes that the scene has got. `findDevice` is for sources that were not copied. */
+  unpack(
+    { sources, scenesNodes }: CarriedNodes,
+    scene: Scene,
+    findDevice: (oldId: string) => string | undefined,
+  ): string[] {
     const sourceIds = new Map<string, string>();
     for (const [oldId, record] of Object.entries(sources)) {
       const id = this.createSource(record);
@@ -51,6 +55,7 @@ export class NodeCarrier {
       const nested = this.scenesService.views.getScene(id);
       if (nested) this.fill(nested, scenesNodes[oldId], sourceIds);
     }
+    redirectSidechains(sourceIds.values(), id => sourceIds.get(id) ?? findDevice(id));
     this.hotkeysService.bindHotkeys();
     return this.fill(scene, scenesNodes.current, sourceIds);
   }

@@ -151,3 +151,25 @@ test('pasted filters keep their settings, and get names of their own', () => {
   expect(filterNames(logo.sourceId)).toEqual(['Tint', 'Tint (1)', 'Tint (2)', 'Tint (3)']);
   expect(brightness(logo.sourceId)).toEqual([0.5, 0, 0.5, 0]);
 });
+
+test('music goes on ducking in another collection, under the copied voice and its own microphone', async () => {
+  const { filters, sources } = studio;
+  const add = (name: string) => scene.createAndAddSource(name, 'ffmpeg_source').sourceId;
+  const [music, voice] = [add('Music'), add('Voice')];
+  const duckUnder = (name: string, sidechain_source: string) =>
+    filters.add(music, 'compressor_filter', name, { sidechain_source });
+  duckUnder('Voice', voice);
+  duckUnder('Microphone', sources.views.getSourceByChannel(3)!.sourceId);
+  selected().selectAll();
+  clipboard.copy();
+  clipboard.copyFilters(music);
+  await studio.collections.create();
+  await clipboard.paste();
+
+  const [copy] = sources.views.getSourcesByName('Music');
+  clipboard.pasteFilters(copy.sourceId);
+  const microphone = sources.views.getSourceByChannel(3)!.sourceId;
+  expect(
+    filters.getFilters(copy.sourceId).map(({ settings }) => settings.sidechain_source),
+  ).toEqual([sources.views.getSourcesByName('Voice')[0].sourceId, microphone, voice, microphone]);
+});

@@ -11,6 +11,7 @@ import type { Scene, SceneItem, SceneItemFolder, ScenesService } from 'services/
 import type { SettingsService } from 'services/settings';
 import type { ObsFormValue } from 'services/settings/form-fields';
 import type { SourceFiltersService } from 'services/source-filters';
+import { redirectSidechains } from 'services/source-filters/stored-filters';
 import type { Source, SourceAddOptions, SourcesService } from 'services/sources';
 import { waitForSize } from 'services/sources/wait-for-size';
 import type { TransitionsService } from 'services/transitions';
@@ -153,6 +154,7 @@ export class ObsImporterService extends StatefulService<ObsImporterState> {
         this.importScenes(file);
         this.importSceneOrder(file);
         this.importMixerSources(file);
+        this.connectSidechains();
         this.importTransitions(file);
         this.importFolders(file);
         await this.fitBoundedItems();
@@ -193,6 +195,9 @@ export class ObsImporterService extends StatefulService<ObsImporterState> {
         return value === '' ? field : { ...field, value };
       });
       service.setPropertiesFormData(sourceId, name, form);
+      // The form takes no source that doesn't exist yet.
+      const { sidechain_source } = settings;
+      if (sidechain_source) service.setSettings(sourceId, name, { sidechain_source });
     });
   }
 
@@ -225,6 +230,15 @@ export class ObsImporterService extends StatefulService<ObsImporterState> {
         this.importSource({ ...entry, settings }, { channel: index + 1 });
       });
     }
+  }
+
+  /** OBS Studio goes by the names of sources. */
+  private connectSidechains() {
+    const { views } = this.sourcesService;
+    redirectSidechains(
+      views.sources.map(({ sourceId }) => sourceId),
+      name => views.getSourcesByName(name).at(0)?.sourceId,
+    );
   }
 
   importTransitions({ transitions, transition_duration: duration }: CollectionFile) {

@@ -38,6 +38,7 @@ test('a collection comes with its scenes, folders, filters and sound, and surviv
     { id: 'crop_filter', name: 'Crop', enabled: false, settings: { relative: false, cx: 50 } },
     { id: 'color_filter', name: 'Old', settings: { opacity: 50 } },
     { id: 'color_filter', versioned_id: 'color_filter_v2', name: 'New', settings: { opacity: 0 } },
+    { id: 'compressor_filter', name: 'Duck', settings: { sidechain_source: 'Voice' } },
   ];
   const bounded = { bounds: { x: 800, y: 400 }, bounds_type: 2, bounds_align: 0 };
   const members = [
@@ -80,12 +81,13 @@ test('a collection comes with its scenes, folders, filters and sound, and surviv
     transform: { rotation: 90 },
   });
   expect(square.transform).toMatchObject({ position: { x: 210, y: 20 }, scale: { x: 4, y: 4 } });
+  const voice = studio.sources.views.getSourceByChannel(3)!;
   expect(studio.filters.getFilters(title.sourceId)).toMatchObject([
     { name: 'Crop', visible: false, settings: { relative: false, width: 50 } },
     { name: 'Old', settings: { opacity: 0.5 } },
     { name: 'New', settings: { opacity: 0 } },
+    { name: 'Duck', settings: { sidechain_source: voice.sourceId } },
   ]);
-  const voice = studio.sources.views.getSourceByChannel(3)!;
   expect(voice.getSettings().device_id).toBe('headset');
   expect(studio.audio.views.getSource(voice.sourceId)!.getModel()).toMatchObject({
     ...{ muted: true, audioMixers: 3, syncOffset: 200, forceMono: true },

@@ -189,9 +189,10 @@ export class SceneCollectionsService extends Service {
     const load = await this.overlays.unpackOverlay(path);
     let loading: Promise<void> | undefined;
     const setupFunction = async (soundDevices: SourceRecord[]) => {
+      // First, since filters of the overlay can listen to them.
+      restoreSources(soundDevices);
       loading = load();
       await loading.catch(error => console.error('Overlay installation failed', error));
-      restoreSources(soundDevices);
       return true;
     };
     await this.switches.do(() => this.switchToNew({ name, setupFunction }));

@@ -14,6 +14,8 @@ export interface StoredFilter {
   displayType?: EFilterDisplayType;
 }
 
+type FindSource = (reference: string) => string | undefined;
+
 /** Marked the preset before filters had display types. */
 const presetName = '__PRESET';
 
@@ -54,6 +56,27 @@ export function addStoredFilters(sourceId: string, records: StoredFilter[] = [])
   const { types } = service.state;
   for (const filter of readFilters(records)) {
     if (types.some(({ type }) => type === filter.type)) service.addCopy(sourceId, filter);
+  }
+}
+
+/**
+ * A compressor can turn one source down while another is heard, which it knows by its id. `find` answers
+ * the id of that other one where the filters have come to; without an answer they stay as they are.
+ */
+export function redirectSidechain(settings: Settings, find: FindSource): Settings {
+  const { sidechain_source: other } = settings;
+  const found = typeof other === 'string' ? find(other) : undefined;
+  return found ? { ...settings, sidechain_source: found } : settings;
+}
+
+/** Once all sources exist. */
+export function redirectSidechains(sourceIds: Iterable<string>, find: FindSource) {
+  const service = getFilters();
+  for (const sourceId of sourceIds) {
+    for (const { name, settings } of service.views.filtersBySourceId(sourceId, true)) {
+      const redirected = redirectSidechain(settings, find);
+      if (redirected !== settings) service.setSettings(sourceId, name, redirected);
+    }
   }
 }
 

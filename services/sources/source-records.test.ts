@@ -21,6 +21,7 @@ beforeEach(async () => {
   clipboard = studio.getService('ClipboardService');
 });
 
+const findDesktop = () => studio.sources.views.getSourceByChannel(1)!;
 const findFilm = () => studio.sources.views.getSourcesByName('Film').at(-1)!;
 
 /** All that the studio and the engine know of it. */
@@ -38,7 +39,8 @@ function describeFilm() {
     filters: studio.filters.state.filters[sourceId],
     hotkeys: studio.hotkeys.recordHotkeys({ sourceId }),
   });
-  return JSON.parse(text.replaceAll(sourceId, 'its id'));
+  const named = text.replaceAll(findDesktop().sourceId, 'the desktop');
+  return JSON.parse(named.replaceAll(sourceId, 'its id'));
 }
 
 function makeFilm(channel?: number) {
@@ -56,7 +58,8 @@ function makeFilm(channel?: number) {
   studio.audio.setFader(sourceId, { mul: 0.2 });
   studio.filters.add(sourceId, 'mask_filter', 'Round', { image_path: '/masks/round.png' });
   studio.filters.setVisibility(sourceId, 'Round', false);
-  studio.filters.add(sourceId, 'gain_filter', 'Louder', { db: 3 });
+  const quieter = { ratio: 32, sidechain_source: findDesktop().sourceId };
+  studio.filters.add(sourceId, 'compressor_filter', 'Under the desktop', quieter);
   studio.filters.addPresetFilter(sourceId, 'luts/sepia.png');
   const modifiers = { alt: false, ctrl: false, shift: false, meta: false };
   const talk = { actionName: 'PUSH_TO_TALK', bindings: [{ key: 'KeyV', modifiers }] };
@@ -122,6 +125,7 @@ test.each([
     way: 'the sound devices that an overlay leaves alone',
     channel: 3,
     carry: async () => {
+      studio.scenes.views.activeScene!.clear();
       const path = join(makeFolder(), 'Theme.overlay');
       await studio
         .getService<OverlaysPersistenceService>('OverlaysPersistenceService')

@@ -25,6 +25,18 @@ export class SourcesViews extends ViewHandler<SourcesState> {
     return this.getSources().find(source => source.channel === channel) ?? null;
   }
 
+  /** By the id of each device that is always heard. */
+  getSoundChannels(): Record<string, number> {
+    return Object.fromEntries(
+      this.getSources().flatMap(({ sourceId, channel }) => (channel ? [[sourceId, channel]] : [])),
+    );
+  }
+
+  /** The device that is here on the channel of another collection's device. */
+  getCounterpart(id: string, soundChannels: Record<string, number>): Source | undefined {
+    return this.getSources().find(({ channel }) => channel && channel === soundChannels[id]);
+  }
+
   getSourcesByName(name: string): Source[] {
     return this.getSources().filter(source => source.name === name);
   }

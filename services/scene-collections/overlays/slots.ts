@@ -25,6 +25,8 @@ interface Slot {
   id: string;
   sceneNodeType: 'item';
   name: string;
+  /** Other sources can have filters that listen to it. */
+  sourceId?: string;
   x: number;
   y: number;
   scaleX: number;
@@ -101,6 +103,7 @@ export class SlotsNode extends ArrayNode<SlotsRecord, SceneNode, SlotsContext> {
       id,
       sceneNodeType: 'item',
       name,
+      sourceId: node.sourceId,
       x: position.x / baseWidth,
       y: position.y / baseHeight,
       scaleX: scale.x / baseWidth,
