@@ -55,6 +55,8 @@ test('the user chooses files, cancels, and loses open dialogs with their asker o
   expect(await chosen).toEqual([join(folder, 'clips/a|b.MP4')]);
 
   const cancelled = programs.chooseFiles({ kind: 'save', title: 'Export' });
+  // The second half of a double click.
+  expect(await programs.chooseFiles({ kind: 'save', title: 'Export' })).toEqual([]);
   await waitForDialog('Export');
   tool('key', 'Escape');
   expect(await cancelled).toEqual([]);

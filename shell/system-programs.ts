@@ -20,6 +20,8 @@ const fileManager = 'org.freedesktop.FileManager1';
 /** What the desktop's own programs do for us. They get lists of arguments, never a line for a shell. */
 export class SystemPrograms {
   private readonly dialogs = new AbortController();
+  /** Of the file dialogs that are open. */
+  private readonly questions = new Set<string>();
 
   constructor(private readonly log: ShellOptions['log']) {}
 
@@ -28,25 +30,19 @@ export class SystemPrograms {
     this.dialogs.abort();
   }
 
-  /** Empty when the user cancels, and when `signal` says that nobody waits for the answer. */
+  /**
+   * Empty when the user cancels, and when `signal` says that nobody waits for the answer. A double
+   * click asks twice: the second question is dropped.
+   */
   async chooseFiles(dialog: FileDialog, parent?: number, signal?: AbortSignal): Promise<string[]> {
-    const { kind, title, filters = [] } = dialog;
-    // It would begin among the recent files, where it accepts no typed folder.
-    const defaultPath = dialog.defaultPath || (kind === 'folder' && homedir());
-    const args = ['--file-selection', ...fileDialogs[kind]];
-    if (title) args.push(`--title=${title}`);
-    if (defaultPath) {
-      // Without the last stroke a folder would be taken for a file in the folder above.
-      args.push(`--filename=${defaultPath}${(await isFolder(defaultPath)) ? '/' : ''}`);
+    const question = JSON.stringify([parent, dialog]);
+    if (this.questions.has(question)) return [];
+    this.questions.add(question);
+    try {
+      return await this.askForFiles(dialog, parent, signal);
+    } finally {
+      this.questions.delete(question);
     }
-    for (const { name, extensions } of filters) {
-      const patterns = extensions.flatMap(extension =>
-        extension === '*' ? ['*'] : [`*.${extension}`, `*.${extension.toUpperCase()}`],
-      );
-      args.push(`--file-filter=${name.replaceAll('|', ' ')} | ${patterns.join(' ')}`);
-    }
-    const output = await this.showDialog(args, parent, signal);
-    return output ? output.replace(/\n$/, '').split(separator) : [];
   }
 
   /** False when the user cancels. */
@@ -75,6 +71,26 @@ export class SystemPrograms {
       // Not every file manager can select.
       if (error) this.open(dirname(path));
     });
+  }
+
+  private async askForFiles(dialog: FileDialog, parent?: number, signal?: AbortSignal) {
+    const { kind, title, filters = [] } = dialog;
+    // It would begin among the recent files, where it accepts no typed folder.
+    const defaultPath = dialog.defaultPath || (kind === 'folder' && homedir());
+    const args = ['--file-selection', ...fileDialogs[kind]];
+    if (title) args.push(`--title=${title}`);
+    if (defaultPath) {
+      // Without the last stroke a folder would be taken for a file in the folder above.
+      args.push(`--filename=${defaultPath}${(await isFolder(defaultPath)) ? '/' : ''}`);
+    }
+    for (const { name, extensions } of filters) {
+      const patterns = extensions.flatMap(extension =>
+        extension === '*' ? ['*'] : [`*.${extension}`, `*.${extension.toUpperCase()}`],
+      );
+      args.push(`--file-filter=${name.replaceAll('|', ' ')} | ${patterns.join(' ')}`);
+    }
+    const output = await this.showDialog(args, parent, signal);
+    return output ? output.replace(/\n$/, '').split(separator) : [];
   }
 
   private showDialog(args: string[], parent?: number, own?: AbortSignal): Promise<string | null> {
