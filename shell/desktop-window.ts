@@ -1,5 +1,6 @@
 import { type AtomName, reply, type XServer } from 'util/desktop/x-server';
 import { sleep } from 'util/time';
+import x11 from 'x11';
 import { NativeWindow, type WindowLook } from './native-window';
 import type { Bounds } from './types';
 
@@ -78,12 +79,12 @@ export class DesktopWindow extends NativeWindow {
     this.turn++;
     this.settled = this.settled
       .then(() => {
-        this.server.client.UnmapWindow(this.id);
+        this.withdraw();
         return this.waitForManager('hidden');
       })
       // The connection to the display may be closed by then, and the window with it.
       .catch(() => {});
-    this.change({ visible: false, focused: false });
+    this.change({ visible: false, minimized: false, focused: false });
   }
 
   focus() {
@@ -155,17 +156,24 @@ export class DesktopWindow extends NativeWindow {
     client.ReparentWindow(this.id, this.holder, 0, 0);
     client.ReparentWindow(this.id, root, x, y);
     client.ConfigureWindow(this.id, { width, height });
-    const { host } = this.look;
-    if (host !== undefined) {
-      this.server.writeNumbers(this.id, 'WM_TRANSIENT_FOR', 'WINDOW', [host]);
-      // The user has never touched it, so it doesn't take the keys.
-      this.server.writeNumbers(this.id, '_NET_WM_USER_TIME', 'CARDINAL', [0]);
-    }
+    const { owner, isPart } = this.look;
+    if (owner) this.server.writeNumbers(this.id, 'WM_TRANSIENT_FOR', 'WINDOW', [owner]);
+    // The user has never touched it, so it doesn't take the keys.
+    if (isPart) this.server.writeNumbers(this.id, '_NET_WM_USER_TIME', 'CARDINAL', [0]);
     client.MapWindow(this.id);
     this.settled = this.waitForManager('shown');
-    if (host === undefined) return this.focus();
+    if (!isPart) return this.focus();
     this.tellOfLostFocus();
-    this.sinkTo(host).catch(() => {});
+    this.sinkToOwner().catch(() => {});
+  }
+
+  /** A minimized window is unmapped already, so the window manager has to be told. */
+  private withdraw() {
+    const { client, root } = this.server;
+    client.UnmapWindow(this.id);
+    const notice = { name: 'UnmapNotify', event: root, wid: this.id };
+    const { SubstructureNotify, SubstructureRedirect } = x11.eventMask;
+    client.SendEvent(root, false, SubstructureNotify | SubstructureRedirect, notice);
   }
 
   /**
@@ -180,15 +188,16 @@ export class DesktopWindow extends NativeWindow {
   }
 
   /**
-   * A new window comes on top of all, and not every window manager lowers one to a given other.
-   * So those that lie over the host are raised again, in their order.
+   * A new part comes on top of all, and not every window manager lowers one to a given other.
+   * So those that lie over the owner are raised again, in their order.
    */
-  private async sinkTo(host: number) {
-    const stack = await this.server.readNumbers(this.server.root, '_NET_CLIENT_LIST_STACKING');
-    if (!stack.includes(host)) return;
-    for (const window of stack.slice(stack.indexOf(host) + 1)) {
-      if (window !== this.id)
-        this.server.ask(window, '_NET_RESTACK_WINDOW', [fromUser, 0, 0, 0, 0]);
+  private async sinkToOwner() {
+    const { server, look } = this;
+    if (!look.isPart || !look.owner) return;
+    const stack = await server.readNumbers(server.root, '_NET_CLIENT_LIST_STACKING');
+    if (!stack.includes(look.owner)) return;
+    for (const window of stack.slice(stack.indexOf(look.owner) + 1)) {
+      if (window !== this.id) server.ask(window, '_NET_RESTACK_WINDOW', [fromUser, 0, 0, 0, 0]);
     }
   }
 
@@ -229,11 +238,14 @@ export class DesktopWindow extends NativeWindow {
     // A window that fills half of the screen has only one of them.
     const maximized = maximizedStates.every(name => states.includes(this.server.atom(name)));
     const fullScreen = states.includes(this.server.atom('_NET_WM_STATE_FULLSCREEN'));
+    const focused = this.activeWindow === this.id;
+    // The window manager raises what gets the keys, also over the dialogs of its owner.
+    if (focused && !this.state.focused) this.sinkToOwner().catch(() => {});
     this.change({
       minimized,
       maximized,
       fullScreen,
-      focused: this.activeWindow === this.id,
+      focused,
       bounds: minimized
         ? this.state.bounds
         : {

@@ -11,6 +11,8 @@ import type { Bounds, ScreenDisplay } from './types';
 /** What the browser's protocol lacks: screens, and windows as the window manager sees them. */
 export class Desktop {
   displays: ScreenDisplay[] = [];
+  /** As `_NET_WM_ICON` has it. */
+  private icon: number[] = [];
   readonly clipboard: Clipboard;
   readonly gameOverlay: GameOverlay;
 
@@ -76,6 +78,12 @@ export class Desktop {
     this.claim = null;
   }
 
+  /** Of all windows, also those to come. */
+  setIcon(icon: number[]) {
+    this.icon = icon;
+    for (const id of this.windows.keys()) this.keepIcon(id).catch(() => {});
+  }
+
   async cursorPosition() {
     const { client, root } = this.server;
     const pointer = await reply<{ rootX: number; rootY: number }>(done =>
@@ -89,7 +97,8 @@ export class Desktop {
     else if (event.name === 'DestroyNotify') this.windows.delete(event.wid);
     else if (event.name === 'RRScreenChangeNotify') await this.readDisplays();
     else if (event.wid !== this.server.root) {
-      this.windows.get(event.wid)?.refresh(this.activeWindow);
+      if (event.atom === this.server.atom('_NET_WM_ICON')) await this.keepIcon(event.wid);
+      else this.windows.get(event.wid)?.refresh(this.activeWindow);
     } else if (event.name === 'ConfigureNotify') {
       if (event.wid1 === this.server.root) await this.readDisplays();
     } else if (event.name === 'PropertyNotify') {
@@ -115,6 +124,19 @@ export class Desktop {
     const window = new DesktopWindow(this.server, wid, this.holder, this.scaleFactor);
     this.windows.set(wid, window);
     claim.resolve(window);
+    await this.keepIcon(wid);
+  }
+
+  /** The browser writes one of its own whenever a page has loaded. */
+  private async keepIcon(window: number) {
+    const { server, icon } = this;
+    if (!icon.length) return;
+    const name = server.atom('_NET_WM_ICON');
+    const { data } = await reply<{ data?: Buffer }>(done =>
+      server.client.GetProperty(0, window, name, 0, 0, 1, done),
+    );
+    if (data?.length && data.readUInt32LE() === icon[0]) return;
+    server.writeNumbers(window, '_NET_WM_ICON', 'CARDINAL', icon);
   }
 
   private async readActiveWindow() {
@@ -135,10 +157,14 @@ export class Desktop {
       const [output] = outputs
         .filter(output => overlap(output.bounds, bounds) > 0)
         .sort((a, b) => overlap(b.bounds, bounds) - overlap(a.bounds, bounds));
+      // An output that the user has divided holds several.
+      const earlier = screens.slice(0, index);
+      const part = earlier.filter(other => output && overlap(output.bounds, other) > 0).length;
       return {
         ...plainDisplay,
         ...output,
         id: index + 1,
+        output: `${output?.output ?? ''} ${part}`,
         bounds: this.toPage(bounds),
         workArea: this.toPage(overlap(bounds, area) > 0 ? commonPart(bounds, area) : bounds),
         scaleFactor: this.scaleFactor,
@@ -163,6 +189,7 @@ export class Desktop {
         const shown = await reply<Crtc>(done => monitors.GetCrtcInfo(output.crtc, time, done));
         const mode = resources.modeinfos.find(({ id }) => id === shown.mode);
         return {
+          output: output.name,
           bounds: { x: shown.x, y: shown.y, width: shown.width, height: shown.height },
           refreshRate: mode ? Math.round(mode.dot_clock / (mode.h_total * mode.v_total)) || 60 : 60,
           rotation: Math.log2(shown.rotation & 15) * 90,

@@ -15,6 +15,7 @@ import { logRequests } from './request-log';
 import { SystemPrograms } from './system-programs';
 import type { Bounds, Shell, ShellOptions } from './types';
 import { BrowserWindow, type Places } from './window';
+import { onIcon } from './window-icon';
 
 export type * from './types';
 
@@ -127,6 +128,7 @@ export async function createShell(options: ShellOptions): Promise<Shell> {
       const shown = windows.filter(({ state }) => state.visible).map(({ state }) => state.bounds);
       const isFree = windowOptions.x === undefined;
       await window.open(isFree ? besideOthers(place, shown, home().workArea) : place);
+      if (desktop && window.id === 1) onIcon(frame.page, icon => desktop.setIcon(icon));
       return window;
     },
 

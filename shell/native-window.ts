@@ -6,8 +6,10 @@ export interface WindowLook {
   resizable: boolean;
   maximizable: boolean;
   skipTaskbar: boolean;
-  /** The `id` of a window that it is a part of: it stays right above it, and leaves it the keys. */
-  host?: number;
+  /** The `id` of a window that it stays above. */
+  owner?: number;
+  /** It is a part of its owner: right above that, without the keys. */
+  isPart?: boolean;
 }
 
 /** What the system does with a window of the browser. Bounds are those of the page. */

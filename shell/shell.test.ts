@@ -335,6 +335,25 @@ describe('windows on a display', () => {
     window.destroy();
   });
 
+  test('a dialog is minimized with its owner, and gone from the taskbar once it is hidden', async () => {
+    const owner = await open(shell, 'main', { show: true });
+    const dialog = await open(shell, 'child', { show: true, owner });
+    await eventually(() => expect(dialog.state.focused).toBe(true));
+    dialog.minimize();
+    await eventually(() => {
+      for (const { state } of [owner, dialog]) expect(state.minimized).toBe(true);
+    });
+    const listed = () => tool('xprop', '-root', '_NET_CLIENT_LIST');
+    const id = `0x${Number(idOf(dialog)).toString(16)}`;
+    expect(await listed()).toContain(id);
+    dialog.hide();
+    await eventually(async () => expect(await listed()).not.toContain(id));
+    dialog.show();
+    await eventually(() => expect(dialog.state).toMatchObject({ focused: true, minimized: false }));
+    dialog.destroy();
+    owner.destroy();
+  });
+
   test('pages can use the clipboard, and their questions reach the user', async () => {
     const window = await open(shell, 'main', { show: true });
     await eventually(() => expect(window.state.focused).toBe(true));

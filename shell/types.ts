@@ -16,7 +16,10 @@ export interface Bounds {
 }
 
 export interface ScreenDisplay {
+  /** Its place in the list. */
   id: number;
+  /** Where it is plugged in: its own for as long as it is there. */
+  output: string;
   bounds: Bounds;
   workArea: Bounds;
   scaleFactor: number;
@@ -47,6 +50,8 @@ export interface WindowOptions {
   resizable?: boolean;
   maximizable?: boolean;
   alwaysOnTop?: boolean;
+  /** It stays above this one. */
+  owner?: ShellWindow;
   skipTaskbar?: boolean;
   backgroundColor?: string;
 }

@@ -91,16 +91,15 @@ export class BrowserWindow implements ShellWindow {
   /** Gives the frame its look and place, and leads its page to the address. */
   async open(place: Bounds) {
     const { page, native } = this.frame;
+    const { minWidth = 0, minHeight = 0, backgroundColor, alwaysOnTop, show } = this.options;
     const {
-      minWidth = 0,
-      minHeight = 0,
-      backgroundColor,
-      alwaysOnTop,
-      show,
-      ...look
+      frame = true,
+      resizable = true,
+      maximizable = true,
+      skipTaskbar = false,
     } = this.options;
-    const { frame = true, resizable = true, maximizable = true, skipTaskbar = false } = look;
-    native.setLook({ frame, resizable, maximizable, skipTaskbar });
+    const owner = this.options.owner?.nativeHandle;
+    native.setLook({ frame, resizable, maximizable, skipTaskbar, owner });
     native.setAlwaysOnTop(alwaysOnTop ?? false);
     this.minimum = { width: minWidth, height: minHeight };
     this.setBounds(place);
@@ -129,8 +128,11 @@ export class BrowserWindow implements ShellWindow {
     this.native?.focus();
   }
 
+  /** Some window managers minimize no dialog by itself, others leave no way back to it. */
   minimize() {
-    this.native?.setMinimized(true);
+    const { owner } = this.options;
+    if (owner) owner.minimize();
+    else this.native?.setMinimized(true);
   }
 
   maximize() {

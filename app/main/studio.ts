@@ -179,6 +179,7 @@ export class Studio {
   /** Made once, then only hidden and shown again. */
   private async openChildWindow() {
     const window = await this.windows.open('child', {
+      owner: this.windows.main,
       frame: false,
       backgroundColor,
     });

@@ -12,7 +12,7 @@ export interface Projection {
 
 interface OpenProjector extends Projection {
   /** While it fills a display. */
-  bringBack?: () => void;
+  filled?: { output: string; bringBack(): void };
 }
 
 /** Opens windows that show one picture and nothing else, also on the whole of a display. */
@@ -25,6 +25,13 @@ export class ProjectorService extends Service {
 
   override init() {
     this.windowsService.windowDestroyed.subscribe(windowId => this.projectors.delete(windowId));
+    this.windowsService.displaysChanged.subscribe(displays => {
+      const isThere = (wanted: string) => displays.some(({ output }) => output === wanted);
+      // It would cover the studio.
+      for (const [windowId, { filled }] of this.projectors) {
+        if (filled && !isThere(filled.output)) this.leaveFullScreen(windowId);
+      }
+    });
     this.sourcesService.sourceRemoved.subscribe(removed => {
       for (const [windowId, { sourceId }] of this.projectors) {
         if (sourceId === removed.sourceId) void this.windowsService.closeOneOffWindow(windowId);
@@ -48,14 +55,15 @@ export class ProjectorService extends Service {
   enterFullScreen(windowId: string, displayId: number) {
     const projector = this.projectors.get(windowId);
     const display = this.windowsService.getDisplays().find(({ id }) => id === displayId);
-    if (!projector || !display || projector.bringBack) return;
-    projector.bringBack = this.windowsService.fillDisplay(windowId, display.bounds);
+    if (!projector || !display || projector.filled) return;
+    const bringBack = this.windowsService.fillDisplay(windowId, display.bounds);
+    projector.filled = { output: display.output, bringBack };
   }
 
   /** Back to the place and size that it had before. */
   leaveFullScreen(windowId: string) {
     const projector = this.projectors.get(windowId);
-    projector?.bringBack?.();
-    delete projector?.bringBack;
+    projector?.filled?.bringBack();
+    delete projector?.filled;
   }
 }

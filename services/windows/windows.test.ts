@@ -5,6 +5,7 @@ import { beforeEach, expect, test } from 'vitest';
 
 const display = (x: number, scaleFactor: number) => ({
   id: x,
+  output: `HDMI-${x}`,
   bounds: { x, y: 0, width: 1000, height: 800 },
   workArea: { x, y: 0, width: 1000, height: 760 },
   scaleFactor,

@@ -45,7 +45,7 @@ export type WindowOrders = Pick<
 /** Sent on "desktop-open". */
 export interface OpenWindow {
   windowId: string;
-  options: Omit<WindowOptions, 'url'>;
+  options: Omit<WindowOptions, 'url' | 'owner'>;
   /** Requests to close the window are refused; only `destroy` ends it. */
   refusesClosing: boolean;
 }

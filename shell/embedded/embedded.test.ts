@@ -48,9 +48,9 @@ async function start(display: string) {
   host = await openWindow('main', 100);
 }
 
-function openWindow(name: string, x: number) {
+function openWindow(name: string, x: number, owner?: ShellWindow) {
   const place = { x, y: 100, width: 600, height: 500 };
-  return shell.openWindow({ url: `/?windowId=${name}`, ...place, frame: false, show: true });
+  return shell.openWindow({ url: `/?windowId=${name}`, ...place, owner, frame: false, show: true });
 }
 
 async function openPage(partition?: string, path = '/', isMuted = false) {
@@ -262,6 +262,27 @@ describe('on a display', () => {
     expect(dialog.state.focused).toBe(true);
     host.focus();
     await screen.at(500, 400).toBe(siteColor);
+  });
+
+  test('a dialog of its host stays above both, whichever gets the keys', async () => {
+    const dialog = await openWindow('dialog', 400, host);
+    opened.push(dialog);
+    await eventually(() => expect(dialog.state.focused).toBe(true));
+    const page = await showPage();
+    await screen.at(300, 400).toBe(siteColor);
+    await screen.at(500, 400).toBe(hostColor);
+    // Of the host, of its page, and of the host again.
+    for (const [x, y, focused] of [
+      [150, 150, () => host.state.focused],
+      [300, 400, () => page.frame.native.state.focused],
+      [150, 150, () => host.state.focused],
+    ] as const) {
+      await screen.click(x, y);
+      await eventually(() => expect(focused()).toBe(true));
+      await sleep(300);
+      await screen.at(500, 400).toBe(hostColor);
+      await screen.at(300, 400).toBe(siteColor);
+    }
   });
 
   test('it takes typing, also when zoomed, but none of the keys and clicks of a browser', async () => {

@@ -5,7 +5,13 @@ import type { Bounds } from '../types';
 import type { BrowserWindow } from '../window';
 
 /** The look of a window that is a part of another. */
-export const partLook = { frame: false, resizable: false, maximizable: false, skipTaskbar: true };
+export const partLook = {
+  frame: false,
+  resizable: false,
+  maximizable: false,
+  skipTaskbar: true,
+  isPart: true,
+};
 
 /** Windows of ours that lie over an embedded page, and are seen only with it. */
 export class Overlays {
@@ -33,7 +39,7 @@ export class Overlays {
       if (!isDeepEqual(area, entry.placed)) native.setBounds(area);
       entry.placed = area;
       if (native.state.visible) continue;
-      native.setLook({ ...partLook, host: this.below.id });
+      native.setLook({ ...partLook, owner: this.below.id });
       native.show();
     }
   }

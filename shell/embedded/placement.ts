@@ -83,7 +83,7 @@ export class Placement {
     if (!visible || minimized || !window.host.isFree(area)) return this.hide();
     if (!this.shownIn) {
       this.shownIn = window;
-      this.native.setLook({ ...partLook, host: window.frame.native.id });
+      this.native.setLook({ ...partLook, owner: window.frame.native.id });
       this.native.show();
     }
     this.overlays.show(place);

@@ -9,6 +9,7 @@ export function screenOf({ environment, name }: PrivateDisplay) {
     const options = { env: environment, encoding: 'buffer' } as const;
     return (await promisify(execFile)(program, args.map(String), options)).stdout;
   };
+  const xprop = async (...args: string[]) => String(await run('xprop', args));
   const xdotool = async (...args: (string | number)[]) => String(await run('xdotool', args)).trim();
   /** As "#rrggbb". */
   const colorAt = async (x: number, y: number) => {
@@ -31,6 +32,7 @@ export function screenOf({ environment, name }: PrivateDisplay) {
   };
   return {
     xdotool,
+    xprop,
     click: (x: number, y: number, button = 1) => xdotool('mousemove', x, y, 'click', button),
     /** Waits for what is expected of a pixel's colour. */
     at: (x: number, y: number) => expect.poll(() => colorAt(x, y), { timeout: 15_000 }),

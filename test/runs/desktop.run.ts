@@ -45,6 +45,21 @@ test('what opens lies whole on a small screen, and what the user drags stays', a
   expect(await boundsOf('main')).toMatchObject({ x: 500, y: 288 });
 });
 
+test('the dialog stays above the main window, and both have an icon in all sizes', async () => {
+  await openSettings(studio, 'General');
+  const dialog = await screen.xdotool('getactivewindow');
+  const windows = (await listWindows()).split('\n');
+  const main = windows.find(id => id !== dialog)!;
+  await screen.xdotool('windowactivate', '--sync', main);
+  const stack = await screen.xprop('-root', '_NET_CLIENT_LIST_STACKING');
+  expect(stack.trim()).toMatch(new RegExp(`0x${Number(dialog).toString(16)}$`));
+
+  for (const id of windows) {
+    const icon = () => screen.xprop('-id', id, '_NET_WM_ICON');
+    await expect.poll(icon).toMatch(/128 x 128.*48 x 48.*16 x 16/s);
+  }
+});
+
 test('the keys and buttons of a browser do nothing to a window', async () => {
   const page = await openSettings(studio, 'General');
   await studio.evaluate('child', 'void (window.isSame = true)');

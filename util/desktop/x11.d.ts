@@ -361,6 +361,7 @@ declare module 'x11' {
     createClient(options: { display: string }, callback: Callback<XDisplay>): XClient;
     eventMask: {
       SubstructureNotify: number;
+      SubstructureRedirect: number;
       StructureNotify: number;
       PropertyChange: number;
     };
