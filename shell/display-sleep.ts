@@ -1,11 +1,15 @@
 import { XServer } from 'util/desktop/x-server';
+import { callWhileConnected } from './session-bus';
+
+const resetMilliseconds = 30_000;
+const reset = 0;
 
 /**
- * Suspends the X server's screen saver and power saving, on a connection of its own. The server
- * resumes both when that ends, so not even a crash leaves them switched off.
+ * Keeps the computer from going dark, from locking and from going to sleep. All of it ends with
+ * connections of its own, so not even a crash leaves anything switched off.
  */
 export class DisplaySleepBlocker {
-  private connection: Promise<XServer | null> | null = null;
+  private release: Promise<() => void> | null = null;
 
   constructor(
     private readonly display: string | undefined,
@@ -14,24 +18,42 @@ export class DisplaySleepBlocker {
 
   async setBlocking(isBlocking: boolean) {
     if (isBlocking) {
-      this.connection ??= this.suspend();
-      await this.connection;
+      this.release ??= this.block();
+      await this.release;
       return;
     }
-    const { connection } = this;
-    this.connection = null;
-    (await connection)?.client.close();
+    const { release } = this;
+    this.release = null;
+    (await release)?.();
   }
 
-  private async suspend() {
-    if (!this.display) return null;
-    let server: XServer | null = null;
+  private async block() {
+    const leaveBus = callWhileConnected({
+      destination: 'org.freedesktop.ScreenSaver',
+      path: '/org/freedesktop/ScreenSaver',
+      member: 'Inhibit',
+      args: ['Quillmarch Rirevur', 'On air or recording'],
+    });
+    const client = this.display && (await this.suspendSaver(this.display));
+    // Desktops that don't listen to the bus go by the time since the last key.
+    const timer = client && setInterval(() => client.ForceScreenSaver(reset), resetMilliseconds);
+    return () => {
+      leaveBus();
+      if (!client) return;
+      clearInterval(timer || undefined);
+      client.close();
+    };
+  }
+
+  /** The X server's own, and its power saving. */
+  private async suspendSaver(display: string) {
     try {
-      server = await XServer.connect(this.display, this.log);
+      const server = await XServer.connect(display, this.log);
       (await server.extension('screen-saver')).Suspend(true);
+      return server.client;
     } catch (error) {
       this.log(`The display can't be kept awake: ${error}`);
+      return null;
     }
-    return server;
   }
 }

@@ -93,6 +93,8 @@ export interface ShellWindow {
   findFile(key: string): Promise<string>;
   /** Asks first: `onCloseRequest` can refuse. */
   close(): void;
+  /** With true, its page gets "closeWindow" when the user closes the window, and orders it itself. */
+  setPageCloses(closes: boolean): void;
   /** Can't be refused. */
   destroy(): void;
   /** A message on a channel of the page's `Ipc`. Dropped when the page is gone. */

@@ -1,5 +1,6 @@
 import { setBackground } from './background';
 import { heldFiles } from './client/files';
+import { Departure } from './departure';
 import { Host } from './embedded/host';
 import type { Frame } from './frames';
 import { PageChannel } from './page-channel';
@@ -7,14 +8,10 @@ import { logRequests } from './request-log';
 import type { Bounds, ShellOptions, ShellWindow, WindowOptions, WindowState } from './types';
 
 /**
- * Runs in each page. The browser lets only those pages ask before they close that the user has
- * touched, so this comes with a touch of its own. A reload is no closing.
+ * Runs in each page. The browser lets only those pages object to their end that the user has
+ * touched, so this comes with a touch of its own.
  */
-const askBeforeClosing = `(() => {
-  let reloads = false;
-  navigation.addEventListener('navigate', event => { reloads = event.navigationType === 'reload'; });
-  addEventListener('beforeunload', event => { if (!reloads) event.preventDefault(); });
-})()`;
+const objectToEnd = `addEventListener('beforeunload', event => event.preventDefault())`;
 
 export interface Places {
   /** For a place that the program has chosen. */
@@ -30,6 +27,8 @@ export class BrowserWindow implements ShellWindow {
   private mayClose: () => boolean = () => true;
   /** Set while the main process itself takes the page away. */
   private leaves = true;
+  private readonly departure: Departure;
+  private pageCloses = false;
   private lastCrash = 0;
   /** Set when it is gone: its frame may show another window then. */
   private lastState: WindowState | null = null;
@@ -52,21 +51,22 @@ export class BrowserWindow implements ShellWindow {
     native.onChange = () => {
       for (const listener of [...this.stateListeners]) listener(this.state);
     };
+    this.departure = new Departure(page);
     this.releases = [
+      () => this.departure.release(),
       page.on('Page.domContentEventFired', () => {
         this.leaves = false;
-        page.evaluate(askBeforeClosing, true).catch(() => {});
+        page.evaluate(objectToEnd, true).catch(() => {});
         // A frame begins with an empty page, or with another window: no step back leads there.
         page.send('Page.resetNavigationHistory').catch(() => {});
       }),
       page.on('Page.javascriptDialogOpening', async ({ type, message }) => {
-        const isCloseRequest = type === 'beforeunload' && !this.leaves;
-        const accept = type === 'beforeunload' ? this.leaves : await ask(type, message, this);
+        if (type === 'beforeunload') return this.onPageObjects();
+        const accept = await ask(type, message, this);
         await page.send('Page.handleJavaScriptDialog', { accept }).catch(() => {});
-        if (!isCloseRequest) return;
-        // Until the page goes on, the browser would lose an order to show another.
-        await page.evaluate('0').catch(() => {});
-        this.close();
+      }),
+      this.channel.onPageEnded(() => {
+        this.pageCloses = false;
       }),
       page.browser.on('Target.targetDestroyed', ({ targetId }) => {
         if (targetId === page.targetId) this.destroy();
@@ -203,6 +203,10 @@ export class BrowserWindow implements ShellWindow {
     if (!this.destroyed && this.mayClose()) this.destroy();
   }
 
+  setPageCloses(closes: boolean) {
+    this.pageCloses = closes;
+  }
+
   destroy() {
     if (this.destroyed) return;
     this.lastState = { ...this.state, visible: false, focused: false };
@@ -210,6 +214,20 @@ export class BrowserWindow implements ShellWindow {
     this.frame.native.onChange = () => {};
     for (const release of this.releases) release();
     for (const listener of [...this.closedListeners]) listener();
+  }
+
+  /** Either it is about to be replaced, or else the user closes the window. */
+  private async onPageObjects() {
+    const { page } = this.frame;
+    const { leaves } = this;
+    const { next } = this.departure;
+    const accept = leaves || next === 'reload';
+    await page.send('Page.handleJavaScriptDialog', { accept }).catch(() => {});
+    if (leaves || next) return;
+    // Until the page goes on, the browser would lose an order to show another.
+    await page.evaluate('0').catch(() => {});
+    if (this.pageCloses && !this.channel.isCutOff) this.send('closeWindow');
+    else this.close();
   }
 
   private get native() {

@@ -56,6 +56,8 @@ export class Hub {
   readonly calls: ServiceCalls;
   /** The worker has finished its start. */
   isStarted = false;
+  /** A stream or a recording runs. */
+  hasOutput = false;
   private readonly links: string[] = [];
   private readonly metrics = new ProcessMetrics();
   private readonly state: StateRelay;
@@ -139,7 +141,10 @@ export class Hub {
       'desktop-open': (window: OpenWindow) => windows.openFor(window),
       'desktop-order': (windowId: string, order: keyof WindowOrders, args: unknown[]) =>
         windows.order(windowId, order, args),
-      'display-awake': (isAwake: boolean) => displaySleep.setBlocking(isAwake),
+      'display-awake': (isAwake: boolean) => {
+        this.hasOutput = isAwake;
+        return displaySleep.setBlocking(isAwake);
+      },
       'touch-bar-set': (windowId: string, items: TouchBarItem[]) => touchBars.set(windowId, items),
       'touch-bar-change': (id: string, look: TouchBarLook) => touchBars.change(id, look),
       'key-hook-start': () => keyHook.start(),
@@ -174,6 +179,7 @@ export class Hub {
       },
       'window-order': (from, order: WindowOrder) => windows.orderOwn(from, order),
       'window-state': from => from.state,
+      'window-page-closes': (from, closes: boolean) => from.setPageCloses(closes),
       'window-place': (from, bounds: Partial<Area>) => from.placeByHand(bounds),
       'choose-files': (from, dialog: FileDialog) =>
         chooseFiles(dialog, from.state.visible ? from : windows.main),

@@ -132,6 +132,8 @@ export class Studio {
     for (const signal of ['SIGINT', 'SIGTERM', 'SIGHUP'] as const) {
       process.on(signal, () => {
         if (this.hasEnded) process.exit();
+        // The terminal was closed, and nobody thinks of the stream.
+        if (signal === 'SIGHUP' && this.hub.hasOutput) return;
         this.end();
       });
     }
@@ -183,11 +185,7 @@ export class Studio {
       frame: false,
       backgroundColor,
     });
-    window.onCloseRequest(() => {
-      if (this.shutdown.hasStarted) return true;
-      window.send('closeWindow');
-      return false;
-    });
+    // Its page only hides it; that page may be dead.
     window.onClosed(() => {
       if (!this.shutdown.hasStarted) void this.openChildWindow();
     });

@@ -4,6 +4,7 @@ import type { MarkersService } from 'services/markers';
 import type { RecordingModeService } from 'services/recording-mode';
 import type { UsageStatisticsService } from 'services/usage-statistics';
 import { getOS, OS } from 'services/utils/operating-system';
+import { keepDisplayAwake } from 'shell/client/display-sleep';
 import { ERecordingState, EReplayBufferState, EStreamingState } from './records';
 import type { StreamNotices } from './stream-notices';
 import type { StreamStatistics } from './stream-statistics';
@@ -36,6 +37,8 @@ export class OutputSignals {
 
   /** A return from a lost connection is no start. */
   private hasBeenLive = false;
+  /** Set while a recording runs. */
+  private letDisplaySleep: (() => void) | null = null;
   /** When the states last changed with a time: on a clock that nobody sets, and that stands while the machine sleeps. */
   readonly changedAt = { streaming: performance.now(), recording: performance.now() };
 
@@ -111,6 +114,10 @@ export class OutputSignals {
   }
 
   private onRecordingStatus(status: ERecordingState, time: string, { code }: OutputSignalInfo) {
+    if (status === ERecordingState.Offline) {
+      this.letDisplaySleep?.();
+      this.letDisplaySleep = null;
+    } else this.letDisplaySleep ??= keepDisplayAwake();
     this.changedAt.recording = performance.now();
     this.streaming.SET_RECORDING_STATUS(status, time);
     this.streaming.recordingStatusChange.next(status);

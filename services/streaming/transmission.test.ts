@@ -41,6 +41,9 @@ test.each([
   expect(takeOrders()).toEqual(['stopStreaming true']);
   stream('stop');
   expect(statuses).toEqual(['starting', 'live', 'ending', 'offline']);
+  // The recording goes on.
+  expect(isDisplayAwake(outputs)).toBe(true);
+  outputs.recording('stopping stop');
   expect(isDisplayAwake(outputs)).toBe(false);
 });
 
@@ -113,9 +116,11 @@ test('a start that fails lets the display sleep, keeps the recording and allows 
   stream('starting');
   stream('stop', { code: -2 });
   await expect(start).rejects.toThrow();
-  expect(isDisplayAwake(outputs)).toBe(false);
   await streaming.toggleStreaming();
   expect(takeOrders()).toEqual(['startStreaming', 'startStreaming']);
+  stream('stop', { code: -2 });
+  outputs.recording('stopping stop');
+  expect(isDisplayAwake(outputs)).toBe(false);
 });
 
 test('who only records cannot go live', async () => {

@@ -109,6 +109,7 @@ export class WindowsService extends StatefulService<WindowsState> {
         }
       },
       onWindowClosed: windowId => {
+        if (windowId === 'child') this.updateChildWindowOptions({ isShown: false });
         if (isFixed(windowId) || !this.state[windowId]) return;
         this.DELETE_ONE_OFF_WINDOW(windowId);
         this.windowDestroyed.next(windowId);

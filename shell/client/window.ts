@@ -28,3 +28,13 @@ export function watchWindow(listener: (state: WindowState) => void): () => void 
     stop();
   };
 }
+
+/** The user wants to close the page's window: it is up to the listener whether and how that happens. */
+export function onCloseWindow(listener: () => void): () => void {
+  const stop = getIpc().on('closeWindow', listener);
+  getIpc().send('window-page-closes', true);
+  return () => {
+    stop();
+    getIpc().send('window-page-closes', false);
+  };
+}

@@ -6,6 +6,7 @@ ipc.send('started');
 const early = ipc.sendSync('early');
 const heard: unknown[] = [];
 ipc.on('news', (...args: unknown[]) => heard.push(args));
+ipc.on('closeWindow', () => heard.push('closeWindow'));
 Object.assign(globalThis, { ipc, record, early, heard });
 document.getElementById('name')!.textContent = location.search;
 ipc.send('ready');

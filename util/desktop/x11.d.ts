@@ -141,6 +141,7 @@ declare module 'x11' {
       keyboardMode: number,
       callback: Callback<number>,
     ): void;
+    ForceScreenSaver(activate: 0 | 1): void;
     SetScreenSaver(seconds: number, interval: number, blanking: number, exposures: number): void;
     QueryPointer(
       window: number,
@@ -334,7 +335,8 @@ declare module 'x11' {
 
   export interface ScreenSaver {
     State: { On: number };
-    QueryInfo(drawable: number, callback: Callback<{ state: number }>): void;
+    /** `idle` is the time since the last input, in milliseconds. */
+    QueryInfo(drawable: number, callback: Callback<{ state: number; idle: number }>): void;
     Suspend(suspend: boolean): void;
   }
 

@@ -4,10 +4,10 @@ type Guard = () => Promise<boolean>;
 
 let guard: Guard | undefined;
 
-export const mayCloseWindow = async () => (await guard?.()) ?? true;
+export const getCloseGuard = () => guard;
 
-/** The title bar asks this before it closes the window. The window manager doesn't. */
-export function useCloseGuard(mayClose: Guard) {
+/** Asked before the window closes, however the user closes it. Without one nothing would be lost. */
+export function useCloseGuard(mayClose: Guard | undefined) {
   useEffect(() => {
     guard = mayClose;
     return () => {

@@ -1,17 +1,16 @@
 import cx from 'classnames';
 import { useEffect, useState } from 'react';
 import { $t } from 'services/i18n';
-import { showMessageBox } from 'services/message-boxes';
 import { getIpc, getStartRecord } from 'shell/client/ipc';
 import { orderWindow } from 'shell/client/window';
 import { isDevelopment } from 'util/build-mode';
-import { mayCloseWindow } from 'views/hooks/use-close-guard';
 import { useRealmObject } from 'views/hooks/use-realm-object';
 import { useStoreState } from 'views/hooks/use-store-state';
 import { Services } from 'views/services';
 import { AppIcon } from 'views/shared/AppIcon';
 import { BrambleSvg } from 'views/shared/BrambleSvg';
 import { Banner } from './Banner';
+import { closeWindow } from './close-window';
 import { useMaximized } from './maximized';
 import styles from './TitleBar.module.css';
 import { dragWindow } from './window-drag';
@@ -30,24 +29,7 @@ function useLoggedError() {
   return hasError;
 }
 
-async function mayExitWhileLive() {
-  const answer = await showMessageBox({
-    type: 'warning',
-    message: $t('Are you sure you want to exit while live?'),
-    buttons: [$t('Cancel'), $t('OK')],
-    cancelId: 0,
-  });
-  return answer === 1;
-}
-
 const toggleMaximize = () => orderWindow('toggle-maximize');
-
-async function closeWindow() {
-  const isMain = getStartRecord().windowId === 'main';
-  const isLive = isMain && Services.StreamingService.views.isStreaming;
-  if (isLive && !(await mayExitWhileLive())) return;
-  if (await mayCloseWindow()) orderWindow('close');
-}
 
 export default function TitleBar({ windowId, className }: TitleBarProps) {
   const { WindowsService, CustomizationService } = Services;

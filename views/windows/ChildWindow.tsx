@@ -1,7 +1,7 @@
 import { useEffect, useState } from 'react';
-import { getIpc } from 'shell/client/ipc';
 import { useStoreState } from 'views/hooks/use-store-state';
 import { NamedView } from 'views/registry/NamedView';
+import { useClosing } from 'views/root/close-window';
 import { WindowEdges } from 'views/root/WindowEdges';
 import { Services } from 'views/services';
 import { closeAllModals } from 'views/shared/modals';
@@ -59,10 +59,6 @@ function Dialogs() {
   useEffect(() => {
     if (title) document.title = title;
   }, [title]);
-  useEffect(() => {
-    const close = () => Services.WindowsService.actions.closeChildWindow();
-    return getIpc().on('closeWindow', close);
-  }, []);
 
   // A hidden window must not spend time on an animation.
   if (loading || dialogs.length === 0) return isShown && <Waiting />;
@@ -76,6 +72,7 @@ function Dialogs() {
 /** The one window that shows all dialogs, and is hidden between them. */
 export default function ChildWindow() {
   const ready = useWindowReady();
+  useClosing(ready);
   return (
     <ThemeRoot className={styles.window}>
       {ready ? <NamedView name="TitleBar" componentProps={{ windowId: 'child' }} /> : null}

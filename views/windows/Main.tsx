@@ -3,6 +3,7 @@ import cx from 'classnames';
 import { useRealmObject } from 'views/hooks/use-realm-object';
 import { useStoreState } from 'views/hooks/use-store-state';
 import { NamedView } from 'views/registry/NamedView';
+import { useClosing } from 'views/root/close-window';
 import { WindowEdges } from 'views/root/WindowEdges';
 import { dragWindow } from 'views/root/window-drag';
 import { Services } from 'views/services';
@@ -26,6 +27,7 @@ export default function Main() {
   }));
   const ready = useWindowReady();
   const spinner = loading && !pagesWithoutSpinner.includes(currentPage);
+  useClosing(ready);
   useStyleBlockersOnResize();
   useFileDrops(ready && !loading && currentPage === 'Studio');
 

@@ -1,6 +1,7 @@
 import { getStartRecord } from 'shell/client/ipc';
 import { useStoreState } from 'views/hooks/use-store-state';
 import { NamedView } from 'views/registry/NamedView';
+import { useClosing } from 'views/root/close-window';
 import { WindowEdges } from 'views/root/WindowEdges';
 import { Services } from 'views/services';
 import { ThemeRoot } from 'views/shared/ThemeRoot';
@@ -21,6 +22,7 @@ export default function OneOffWindow() {
       resizable: record?.resizable !== false,
     };
   });
+  useClosing(ready);
   useStyleBlockersOnResize();
   return (
     <ThemeRoot className={styles.window}>

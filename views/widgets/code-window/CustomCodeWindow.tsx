@@ -14,7 +14,9 @@ import { useCodeEditor } from './code-editor-module';
 function EditorFooter() {
   const { canSave, isSaving, hasValidJson, saveCode, reset, close, widgetModule } = useCodeEditor();
   const { message } = App.useApp();
-  useCloseGuard(async () => !canSave || confirmAsync($t('Your code is not saved. Close anyway?')));
+  useCloseGuard(
+    canSave ? () => confirmAsync($t('Your code is not saved. Close anyway?')) : undefined,
+  );
   function save() {
     if (!hasValidJson) void message.error('Invalid JSON');
     else saveCode().catch(() => message.error($t('Something went wrong while applying settings')));
