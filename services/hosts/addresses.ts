@@ -1,5 +1,5 @@
 import { getEnvironment, isTestRun, usesBetaServers, usesLocalServers } from 'util/build-mode';
-import { isLoopback } from 'util/host-names';
+import { isLoopback, isPlaceholder } from 'util/host-names';
 import { isRecord } from 'util/records';
 import {
   type AddressName,
@@ -38,6 +38,9 @@ export function getHost(name: HostName): string {
   if (usesLocalServers()) return getEntry('localQuillmarch');
   return getEntry(usesBetaServers() ? 'betaQuillmarch' : 'quillmarch');
 }
+
+/** Else what lies behind it can't be reached, and isn't offered. */
+export const hasHost = (name: HostName) => !isPlaceholder(getHost(name));
 
 export const getWholeAddress = (name: AddressName) => getEntry(name);
 

@@ -60,6 +60,8 @@ export abstract class BasePlatformService<
   protected readonly hasLastingKey: boolean = false;
 
   private stopSampling?: () => void;
+  /** While a broadcast that was planned has its own title, privacy and the like in their place. */
+  private ownSettings?: State['settings'];
 
   fetchViewerCount?(): Promise<number>;
 
@@ -152,7 +154,13 @@ export abstract class BasePlatformService<
 
   /** What may be stored. */
   protected get lastingSettings(): State['settings'] {
-    return this.state.settings;
+    const { settings } = this.state;
+    return this.ownSettings ?? settings;
+  }
+
+  /** The next settings are those of a planned broadcast, and end with it. */
+  protected lendSettings() {
+    this.ownSettings ??= this.state.settings;
   }
 
   /** The account was made up by a test: no server knows it. */
@@ -198,6 +206,8 @@ export abstract class BasePlatformService<
 
   forgetStreamTarget() {
     if (!this.hasLastingKey) this.streamTarget = undefined;
+    if (this.ownSettings) this.SET_STREAM_SETTINGS(this.ownSettings);
+    this.ownSettings = undefined;
   }
 
   /** Where the next stream reaches the platform: `StreamTargets` tells the engine, or the relay. */

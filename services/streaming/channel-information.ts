@@ -27,7 +27,7 @@ export class ChannelInformation {
 
   constructor(private transmission: Transmission) {}
 
-  async read() {
+  async read(platforms: PlatformName[]) {
     const { streaming } = this;
     const reading = Symbol();
     this.reading = reading;
@@ -44,7 +44,7 @@ export class ChannelInformation {
       }
     };
     streaming.UPDATE_STREAM_INFO({ lifecycle: 'prepopulate', error: null });
-    await Promise.all(streaming.views.enabledPlatforms.map(readPlatform));
+    await Promise.all(platforms.map(readPlatform));
     if (this.reading === reading) streaming.UPDATE_STREAM_INFO({ lifecycle: 'waitForNewSettings' });
   }
 
@@ -66,11 +66,11 @@ export class ChannelInformation {
   }
 
   /** One after the other, so that the last one holds on every platform. */
-  update(settings: GoLiveSettingsRecord): Promise<boolean> {
+  update(settings: GoLiveSettingsRecord, isRetry = false): Promise<boolean> {
     const wasStreaming = this.streaming.isStreaming;
     const hasStreamEnded = () => wasStreaming && !this.streaming.isStreaming;
     const update = this.lastUpdate.then(
-      () => !hasStreamEnded() && this.runUpdate(settings, hasStreamEnded),
+      () => !hasStreamEnded() && this.runUpdate(settings, isRetry, hasStreamEnded),
     );
     this.lastUpdate = update.catch(() => {});
     return update;
@@ -92,15 +92,19 @@ export class ChannelInformation {
     return isShown && componentName;
   }
 
-  private async runUpdate(settings: GoLiveSettingsRecord, hasStreamEnded: () => boolean) {
+  private async runUpdate(
+    settings: GoLiveSettingsRecord,
+    isRetry: boolean,
+    hasStreamEnded: () => boolean,
+  ) {
     const { streaming } = this;
-    const { lifecycle, error } = streaming.state.info;
+    const { lifecycle, error, checklist } = streaming.state.info;
     // Such a platform has no broadcast but that of an earlier stream, and its error stays true.
     const isLeftOut = (platform?: PlatformName) =>
       this.transmission.leftOut.some(name => name === platform);
     const platforms = streaming.views
       .getEnabledPlatforms(settings.platforms)
-      .filter(platform => !isLeftOut(platform));
+      .filter(platform => !isLeftOut(platform) && (!isRetry || checklist[platform] === 'failed'));
     this.abandonReading();
     streaming.SET_GO_LIVE_SETTINGS(structuredClone(settings));
     streaming.UPDATE_STREAM_INFO({
@@ -109,23 +113,25 @@ export class ChannelInformation {
     });
     for (const platform of platforms) streaming.SET_CHECKLIST_ITEM(platform, 'not-started');
 
+    let hasFailed = false;
     for (const platform of platforms) {
       try {
         await streaming.runCheck(platform, () =>
           getPlatformService(platform).putChannelInfo(entryOf(settings, platform)),
         );
       } catch (failure) {
+        hasFailed = true;
         if (!hasStreamEnded()) streaming.handleUpdatePlatformError(failure, platform);
-        return false;
       }
       if (hasStreamEnded()) return false;
     }
+    if (hasFailed) return false;
     this.store(settings);
     // Else a window has moved on meanwhile.
     if (streaming.state.info.lifecycle === 'runChecklist') {
       // An update that failed has left the checklist standing.
-      const isRetry = lifecycle === 'runChecklist' && streaming.isStreaming;
-      streaming.UPDATE_STREAM_INFO({ lifecycle: isRetry ? 'live' : lifecycle });
+      const wasStanding = lifecycle === 'runChecklist' && streaming.isStreaming;
+      streaming.UPDATE_STREAM_INFO({ lifecycle: wasStanding ? 'live' : lifecycle });
     }
     return true;
   }

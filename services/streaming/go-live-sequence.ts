@@ -86,7 +86,7 @@ export class GoLiveSequence {
 
   /** For who goes live at once after a start that led nowhere, which has ended their broadcasts. */
   async prepareAnew(platforms: PlatformName[]) {
-    const { settings } = this.streaming.views;
+    const settings = this.streaming.state.info.settings ?? this.streaming.views.settings;
     for (const platform of platforms) await this.preparePlatform(platform, settings, true);
   }
 

@@ -187,9 +187,9 @@ export class StreamingService extends StatefulService<StreamingServiceState> {
     return formatDuration(Date.now() - new Date(time).getTime());
   }
 
-  /** Asks the platforms that are switched on what their channels show. Not while going live. */
-  async prepopulateInfo() {
-    if (!this.sequence.isRunning) await this.channels.read();
+  /** Asks platforms, or those that are switched on, what their channels show. Not while going live. */
+  async prepopulateInfo(platforms = this.views.enabledPlatforms) {
+    if (!this.sequence.isRunning) await this.channels.read(platforms);
   }
 
   /**
@@ -223,9 +223,12 @@ export class StreamingService extends StatefulService<StreamingServiceState> {
     await transmission.start(this.views);
   }
 
-  /** Changes what the channels show while live. False at the first failure. */
-  async updateStreamSettings(settings: GoLiveSettingsRecord): Promise<boolean> {
-    return !this.sequence.isRunning && this.channels.update(settings);
+  /**
+   * Changes what the channels show while live; at a second try, of those that have failed. False when one
+   * does.
+   */
+  async updateStreamSettings(settings: GoLiveSettingsRecord, isRetry = false): Promise<boolean> {
+    return !this.sequence.isRunning && this.channels.update(settings, isRetry);
   }
 
   /** On each platform that is switched on and can plan. `time` is in milliseconds. */

@@ -27,8 +27,13 @@ test('a stream goes to the chosen page, with the token of that page', async () =
 test('scheduled videos are listed, go live and are removed', async () => {
   const { facebook, site, prepareStream } = await start();
   await facebook.prepopulateInfo();
+  const privacy = { value: 'SELF' } as const;
   const schedule = (title: string, hours: number) =>
-    facebook.scheduleStream(Date.now() + hours * 3_600_000, { ...facebook.state.settings, title });
+    facebook.scheduleStream(Date.now() + hours * 3_600_000, {
+      ...facebook.state.settings,
+      title,
+      privacy,
+    });
   const [soon, later] = [await schedule('Soon', 2), await schedule('Later', 25)];
   const page = { destinationType: 'page', destinationId: '3101' } as const;
   expect(await facebook.fetchAllVideos(true)).toMatchObject([{ title: 'Soon', ...page }]);
@@ -37,7 +42,9 @@ test('scheduled videos are listed, go live and are removed', async () => {
     'facebook',
     await facebook.fetchStartStreamOptionsForVideo(soon.id, 'page', '3101'),
   );
-  expect([...site.liveVideos.values()]).toMatchObject([{ id: soon.id, status: 'LIVE_NOW' }]);
+  expect([...site.liveVideos.values()]).toMatchObject([
+    { id: soon.id, status: 'LIVE_NOW', privacy },
+  ]);
   await vi.waitFor(() => expect(site.chosenPageId).toBe('3101'), 10_000);
 });
 

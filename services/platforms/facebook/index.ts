@@ -162,6 +162,7 @@ export class FacebookService
 
   async beforeGoLive(goLiveSettings: GoLiveSettingsRecord) {
     const settings = this.getOwnSettings(goLiveSettings);
+    if (settings.liveVideoId) this.lendSettings();
     const liveVideo = settings.liveVideoId
       ? await this.startScheduledVideo(settings.liveVideoId, settings)
       : await this.createLiveVideo(settings);
@@ -279,6 +280,8 @@ export class FacebookService
       pageId: destinationId,
       groupId: destinationId,
       event_params: video.event_params,
+      // As it was scheduled.
+      privacy: { value: '' },
     };
   }
 

@@ -41,12 +41,8 @@ export function describeChangedVideo(settings: FacebookGoLiveSettings, switchToL
   };
 }
 
-export const describeScheduledVideo = (
-  startTime: number,
-  { title, description }: FacebookGoLiveSettings,
-) => ({
-  title,
-  description,
+export const describeScheduledVideo = (startTime: number, settings: FacebookGoLiveSettings) => ({
+  ...describeNewVideo(settings),
   event_params: { start_time: toSeconds(startTime), status: scheduled },
 });
 

@@ -149,12 +149,15 @@ export class YoutubeService
     return broadcastId ? this.getThemedPage(`/live_chat?v=${broadcastId}&is_popout=1`) : '';
   }
 
+  /** Both are empty while there is no broadcast. */
   get streamPageUrl() {
-    return this.getThemedPage(`/watch?v=${this.state.settings.broadcastId}`);
+    const { broadcastId } = this.state.settings;
+    return broadcastId ? this.getThemedPage(`/watch?v=${broadcastId}`) : '';
   }
 
   get dashboardUrl() {
-    return getAddress('youtubeStudio', `/video/${this.state.settings.broadcastId}/livestreaming`);
+    const { broadcastId } = this.state.settings;
+    return broadcastId ? getAddress('youtubeStudio', `/video/${broadcastId}/livestreaming`) : '';
   }
 
   private getThemedPage(path: string) {
@@ -199,6 +202,7 @@ export class YoutubeService
 
   async beforeGoLive(goLiveSettings: GoLiveSettingsRecord) {
     const settings = this.getOwnSettings(goLiveSettings);
+    if (settings.broadcastId) this.lendSettings();
     const broadcast = settings.broadcastId
       ? await this.prepareScheduledBroadcast(settings.broadcastId, settings)
       : await this.createBroadcast(settings);

@@ -6,6 +6,7 @@ import type { FacebookGoLiveSettings } from 'services/platforms/facebook';
 import type { YoutubeSettings } from 'services/platforms/youtube';
 import { Services } from 'views/services';
 import { isFormValid } from 'views/shared/inputs/Form';
+import { alertAsync } from 'views/shared/modals';
 import { initStore, useController } from 'views/store';
 import {
   convertFBLiveVideoToEvent,
@@ -276,6 +277,9 @@ export class StreamSchedulerController {
     this.recordFeatureUsage('StreamSchedulerGoLive');
     const platform = this.selectedEvent?.platform;
     if (!platform) return;
+    if (Services.StreamingService.views.isStreaming) {
+      return alertAsync($t('You are live already. End that stream to begin with this event.'));
+    }
     const prefill = { [platform]: this.store.platformSettings[platform] };
     if (await this.submit()) Services.StreamingService.actions.showGoLiveWindow(prefill);
   }

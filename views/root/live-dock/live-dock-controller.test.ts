@@ -27,6 +27,8 @@ const offers: [platforms: PlatformName[], offline: string, live: string][] = [
 
 test('each platform has its own tools, before and during a stream', async () => {
   const { dock, streamTo, getService } = await startDock();
+  const addresses = { streamPageUrl: 'https://page', dashboardUrl: 'https://dashboard' };
+  Object.defineProperty(dock, 'platformService', { get: () => addresses });
   const listOffers = (status: EStreamingState) => {
     getService<StreamingService>('StreamingService').SET_STREAMING_STATUS(status);
     const shown = {
@@ -46,6 +48,10 @@ test('each platform has its own tools, before and during a stream', async () => 
     return [platforms, listOffers(EStreamingState.Offline), listOffers(EStreamingState.Live)];
   });
   expect(found).toEqual(offers);
+  // As before YouTube's broadcast is there.
+  streamTo('youtube');
+  Object.assign(addresses, { streamPageUrl: '', dashboardUrl: '' });
+  expect([dock.hasStreamPage, dock.hasDashboard]).toEqual([false, false]);
 });
 
 test('apps with a chat page have tabs between the platform and the relay', async () => {

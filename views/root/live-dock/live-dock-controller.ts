@@ -120,11 +120,19 @@ export class LiveDockController {
   }
 
   get hasStreamPage() {
-    return this.isStreaming && this.isPlatform(['youtube', 'facebook', 'trovo', 'tiktok', 'kick']);
+    return (
+      this.isStreaming &&
+      this.isPlatform(['youtube', 'facebook', 'trovo', 'tiktok', 'kick']) &&
+      Boolean(this.platformService?.streamPageUrl)
+    );
   }
 
   get hasDashboard() {
-    return this.isStreaming && this.isPlatform(['youtube', 'facebook', 'tiktok']);
+    return (
+      this.isStreaming &&
+      this.isPlatform(['youtube', 'facebook', 'tiktok']) &&
+      Boolean(this.dashboardAddress)
+    );
   }
 
   get canRefreshChat() {
@@ -157,8 +165,11 @@ export class LiveDockController {
   }
 
   openPlatformDash() {
-    const address = this.platformService?.streamDashboardUrl ?? this.platformService?.dashboardUrl;
-    if (address) openExternal(address);
+    if (this.dashboardAddress) openExternal(this.dashboardAddress);
+  }
+
+  private get dashboardAddress() {
+    return this.platformService?.streamDashboardUrl ?? this.platformService?.dashboardUrl;
   }
 
   /** A key that names no chat selects the platform's. */

@@ -32,29 +32,36 @@ async function offerSingleOutput(display: string, onSwitch: () => void) {
 
 function ConfirmButton() {
   const settings = useGoLiveSettings();
-  const { isLoading, error } = settings;
+  const { isLoading, error, fillsUnderWay, hasLostEvent } = settings;
   const [isConfirmed, setConfirmed] = useState(false);
+  const isWaiting = isLoading || fillsUnderWay > 0;
 
   // A platform that the last click switched on is fetched first, and has its form checked.
   useEffect(() => {
-    if (!isConfirmed || isLoading) return;
+    if (!isConfirmed || isWaiting) return;
     setConfirmed(false);
-    if (error) return;
+    if (error || hasLostEvent) return;
     if (!settings.isDualOutputMode || settings.getCanStreamDualOutput()) void settings.goLive();
     else {
       const horizontalHasTargets = settings.horizontalStream.length > 0;
       const display = horizontalHasTargets ? $t('Horizontal') : $t('Vertical');
       void offerSingleOutput(display, settings.handOver);
     }
-  }, [isConfirmed, isLoading, error, settings]);
+  }, [isConfirmed, isWaiting, error, hasLostEvent, settings]);
 
   function confirm() {
     settings.clicks.apply();
+    settings.setHasLostEvent(false);
     setConfirmed(true);
   }
 
   return (
-    <Button type="primary" onClick={confirm} disabled={isLoading || error !== null}>
+    <Button
+      type="primary"
+      onClick={confirm}
+      loading={isConfirmed && fillsUnderWay > 0}
+      disabled={isLoading || error !== null}
+    >
       {$t('Confirm & Go Live')}
     </Button>
   );

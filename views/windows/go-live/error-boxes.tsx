@@ -104,7 +104,7 @@ export function SettingsUpdateError({ error, platform }: ErrorProps & PlatformPr
 
   function tryAgain() {
     const attempted = settings.info.settings ?? settings.record;
-    if (settings.isUpdateMode || settings.isStreaming) void settings.sendUpdate(attempted);
+    if (settings.isUpdateMode || settings.isStreaming) void settings.sendUpdate(attempted, true);
     else actions.goLive(attempted);
   }
 

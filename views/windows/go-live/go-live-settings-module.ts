@@ -9,6 +9,7 @@ import { isFormValid, useForm } from 'views/shared/inputs/Form';
 import { injectChild, injectState, injectWatch, useModule } from 'views/store';
 import { DestinationClicks } from './destination-clicks';
 import { GoLiveSettingsState, type PlatformPatches } from './go-live-settings-state';
+import type { FillOutcome } from './platforms/edited-entry';
 import type { FormMemory } from './platforms/platform-form';
 
 export type Toasts = Record<
@@ -26,7 +27,7 @@ let handedOver: { earlier: GoLiveSettingsModule; wasDualOutputMode: boolean } | 
 export class GoLiveSettingsModule {
   state = injectState(GoLiveSettingsState);
   clicks: DestinationClicks = injectChild(DestinationClicks, this);
-  formMemory: FormMemory = {};
+  formMemory: FormMemory = { watchFill: fill => void this.watchFill(fill) };
 
   private lastPrepopulate = 0;
   private isClosed = false;
@@ -66,7 +67,7 @@ export class GoLiveSettingsModule {
     const { state } = this;
     const own = ++this.lastPrepopulate;
     state.setNeedPrepopulate(true);
-    await Services.StreamingService.actions.return.prepopulateInfo();
+    await Services.StreamingService.actions.return.prepopulateInfo(state.enabledPlatforms);
     if (own !== this.lastPrepopulate) return;
     state.updateFetchedPlatforms(state.savedSettings.platforms);
     state.updateSettings({
@@ -158,8 +159,9 @@ export class GoLiveSettingsModule {
     if (await this.validate()) await this.sendUpdate(this.state.record);
   }
 
-  async sendUpdate(settings: GoLiveSettingsRecord) {
-    const isUpdated = await Services.StreamingService.actions.return.updateStreamSettings(settings);
+  async sendUpdate(settings: GoLiveSettingsRecord, isRetry = false) {
+    const { updateStreamSettings } = Services.StreamingService.actions.return;
+    const isUpdated = await updateStreamSettings(settings, isRetry);
     if (!isUpdated) return;
     this.toasts.success($t('Successfully updated'));
     // After a second try without a stream, nothing else leads back to the settings.
@@ -176,19 +178,29 @@ export class GoLiveSettingsModule {
     return within(profileLimit, profile).catch(() => null);
   }
 
-  /** What is scheduled on a platform goes live there, also when the last stream did without it. */
+  /**
+   * What is scheduled on a platform goes live there, also when the last stream did without it. Only a start
+   * stores that: the user may just look.
+   */
   private switchOn(platforms: PlatformName[]) {
     const enabled = this.state.enabledPlatforms;
     if (platforms.every(platform => enabled.includes(platform))) return;
     this.state.switchPlatforms([...enabled, ...platforms]);
-    this.save();
   }
 
   private takeOver() {
     // The switch may have been refused.
     if (!handedOver || handedOver.wasDualOutputMode === this.state.isDualOutputMode) return;
     this.state.takeOver(handedOver.earlier.state);
-    this.formMemory = handedOver.earlier.formMemory;
+    this.formMemory.filledBroadcastId = handedOver.earlier.formMemory.filledBroadcastId;
+  }
+
+  private async watchFill(fill: Promise<FillOutcome>) {
+    const { state } = this;
+    state.setFillsUnderWay(state.state.fillsUnderWay + 1);
+    const outcome = await fill;
+    state.setFillsUnderWay(state.state.fillsUnderWay - 1);
+    if (outcome === 'failed') state.setHasLostEvent(true);
   }
 
   private get hasChecklistToShow() {

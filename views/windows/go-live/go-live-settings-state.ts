@@ -21,6 +21,9 @@ interface GoLiveWindowRecord extends GoLiveSettingsRecord {
   tweetText: string;
   /** Until the answers of the platforms are in the record. */
   needPrepopulate: boolean;
+  /** Events whose settings the forms are taking over, and whether the last one failed to come. */
+  fillsUnderWay: number;
+  hasLostEvent: boolean;
   /** What the window was opened with, such as a scheduled broadcast. */
   prepopulateOptions?: PlatformPatches;
 }
@@ -36,6 +39,8 @@ export class GoLiveSettingsState extends StreamInfoView<GoLiveWindowRecord> {
       optimizedProfile: undefined,
       tweetText: '',
       needPrepopulate: true,
+      fillsUnderWay: 0,
+      hasLostEvent: false,
       prepopulateOptions: undefined,
       ...Services.StreamingService.views.savedSettings,
     });

@@ -59,7 +59,8 @@ function AiCard({ showStreams }: { showStreams: () => void }) {
 
 /** Where the highlighter begins: the two ways of getting clips. */
 export function SettingsView({ emitSetView }: { emitSetView: EmitSetView }) {
-  const hasAi = Services.HighlighterService.aiHighlighterFeatureEnabled;
+  const { isOffered } = useDetector();
+  const hasAi = Services.HighlighterService.aiHighlighterFeatureEnabled && isOffered;
   const showStreams = () => emitSetView({ view: EHighlighterView.STREAM });
   return (
     <div className={styles.page}>

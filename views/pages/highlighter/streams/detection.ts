@@ -1,4 +1,6 @@
 import { EAiDetectionState, type HighlightedStream } from 'services/highlighter/models';
+import { hasHost } from 'services/hosts/addresses';
+import { Utils } from 'services/utils';
 import { useStoreState } from 'views/hooks/use-store-state';
 import { Services } from 'views/services';
 
@@ -8,11 +10,15 @@ export const isDetecting = (stream: HighlightedStream) =>
 export const isAnyDetectionRunning = () =>
   Services.HighlighterService.views.highlightedStreams.some(isDetecting);
 
+const canBeInstalled = () =>
+  hasHost('highlighterBuilds') || Utils.getHighlighterEnvironment() === 'local';
+
 export const useDetector = () =>
-  useStoreState(() => ({
-    isOn: Services.HighlighterService.views.useAiHighlighter,
-    isInstalled: Services.HighlighterService.views.highlighterVersion !== '',
-  }));
+  useStoreState(() => {
+    const { useAiHighlighter: isOn, highlighterVersion } = Services.HighlighterService.views;
+    const isInstalled = highlighterVersion !== '';
+    return { isOn, isInstalled, isOffered: isInstalled || canBeInstalled() };
+  });
 
 export const recordDetectorEvent = (event: { type: string; [name: string]: unknown }) =>
   Services.UsageStatisticsService.actions.recordAnalyticsEvent('AIHighlighter', event);

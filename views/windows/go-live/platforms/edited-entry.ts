@@ -3,6 +3,9 @@ import { isDeepEqual } from 'util/deep-equal';
 import { useOnCreate } from 'views/store';
 import type { EntryProps } from './platform-form';
 
+/** `overtaken`: the user has chosen something else, or left, before the answer came. */
+export type FillOutcome = 'filled' | 'failed' | 'overtaken';
+
 /** The entry that a form edits. Each edit builds on the last, also before the form is drawn again. */
 export class EditedEntry<Entry extends object> {
   private fills = 0;
@@ -26,21 +29,24 @@ export class EditedEntry<Entry extends object> {
 
   /**
    * Takes over fields from a platform, but none that were edited meanwhile. A later call ends it.
-   * Tells whether it came to that.
    */
-  async fill(answer: Promise<Partial<Entry>>, onFailure: (failure: unknown) => void) {
+  async fill(
+    answer: Promise<Partial<Entry>>,
+    onFailure: (failure: unknown) => void,
+  ): Promise<FillOutcome> {
     const own = ++this.fills;
     const before = this.value;
     try {
       const fields = Object.entries(await answer).filter(([name]) =>
         isDeepEqual(before[name as keyof Entry], this.value[name as keyof Entry]),
       );
-      if (own !== this.fills) return false;
+      if (own !== this.fills) return 'overtaken';
       this.update(Object.fromEntries(fields) as Partial<Entry>);
-      return true;
+      return 'filled';
     } catch (failure) {
-      if (own === this.fills) onFailure(failure);
-      return false;
+      if (own !== this.fills) return 'overtaken';
+      onFailure(failure);
+      return 'failed';
     }
   }
 

@@ -1,4 +1,5 @@
 import type { PlatformGoLiveSettings } from 'services/settings/streaming/records';
+import type { FillOutcome } from './edited-entry';
 
 export type LayoutMode = 'singlePlatform' | 'multiplatformSimple' | 'multiplatformAdvanced';
 
@@ -12,6 +13,8 @@ export interface EntryProps<Entry> {
 export interface FormMemory {
   /** The broadcast whose settings the entry has taken over. */
   filledBroadcastId?: string;
+  /** Until it has ended, nobody may go live: the form still shows another stream's title and privacy. */
+  watchFill?(fill: Promise<FillOutcome>): void;
 }
 
 /** What the form of every platform takes. */

@@ -10,6 +10,7 @@ import { Services } from 'views/services';
 import type { ListOption } from 'views/shared/inputs';
 import { injectFormBinding, injectState, useModule } from 'views/store';
 import { EditedEntry } from '../edited-entry';
+import { offerEventAgain } from '../offer-event-again';
 import type { PlatformFormProps } from '../platform-form';
 
 export type FacebookFormProps = PlatformFormProps<FacebookGoLiveSettings>;
@@ -139,14 +140,16 @@ export class FacebookEditStreamInfoModule {
       this.entry.cancelFill();
       return this.updateSettings({ liveVideoId: '', pageId, groupId });
     }
-    await this.entry.fill(
+    const fill = this.entry.fill(
       Services.FacebookService.actions.return.fetchStartStreamOptionsForVideo(
         video.id,
         video.destinationType!,
         video.destinationId!,
       ),
-      () => this.showError($t('The settings of this event could not be loaded')),
+      () => void offerEventAgain(() => this.onEventChange(id)),
     );
+    this.props.memory?.watchFill?.(fill);
+    await fill;
   }
 
   async loadScheduledBroadcasts() {

@@ -89,8 +89,9 @@ function Card({ game, config }: { game: string; config: GameConfig }) {
 
 /** Offers the detector where it knows the game. Each game's card begins expanded. */
 export function AiHighlighterToggle({ game }: { game?: string }) {
+  const { isOffered } = useDetector();
   const config = getConfigByGame(isGameSupported(game) || undefined);
-  if (!game || !config) return null;
+  if (!game || !config || !isOffered) return null;
   return (
     <InputWrapper>
       <Card key={config.name} game={game} config={config} />

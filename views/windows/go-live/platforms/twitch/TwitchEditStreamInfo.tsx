@@ -1,9 +1,6 @@
-import { EDismissable } from 'services/dismissables';
 import { $t } from 'services/i18n';
 import type { TwitchSettings } from 'services/platforms/twitch';
-import { getOS, OS } from 'services/utils';
 import { Services } from 'views/services';
-import { DismissableBadge } from 'views/shared/DismissableBadge';
 import { CheckboxInput, Form, InputWrapper } from 'views/shared/inputs';
 import styles from '../forms.module.css';
 import { GameSelector } from '../GameSelector';
@@ -23,18 +20,6 @@ export function TwitchEditStreamInfo(props: PlatformFormProps<TwitchSettings>) {
       <InputWrapper>
         <div className={styles.boxes}>
           <CheckboxInput {...bind.isBrandedContent} label={$t('Stream features branded content')} />
-          {props.enabledPlatformsCount === 1 && getOS() !== OS.Mac && (
-            <div className={styles.line}>
-              <CheckboxInput
-                {...bind.isEnhancedBroadcasting}
-                label={$t('Enhanced broadcasting')}
-                tooltip={$t(
-                  'Enhanced broadcasting automatically optimizes your settings to encode and send multiple video qualities to Twitch. Selecting this option will send basic information about your computer and software setup.',
-                )}
-              />
-              <DismissableBadge content="Beta" dismissableKey={EDismissable.EnhancedBroadcasting} />
-            </div>
-          )}
         </div>
       </InputWrapper>
     </>

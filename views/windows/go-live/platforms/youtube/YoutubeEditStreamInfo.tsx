@@ -1,4 +1,3 @@
-import { App } from 'antd';
 import { useEffect } from 'react';
 import { $t } from 'services/i18n';
 import type { YoutubeSettings } from 'services/platforms/youtube';
@@ -14,6 +13,7 @@ import {
   ListInput,
 } from 'views/shared/inputs';
 import styles from '../forms.module.css';
+import { offerEventAgain } from '../offer-event-again';
 import { PlatformSettingsLayout } from '../PlatformSettingsLayout';
 import type { PlatformFormProps } from '../platform-form';
 import { usePlatformForm } from '../use-platform-form';
@@ -26,7 +26,6 @@ export const YoutubeEditStreamInfo = InputComponent((props: PlatformFormProps<Yo
   const { StreamingService, YoutubeService } = Services;
   const { value, isScheduleMode, isUpdateMode, memory } = props;
   const { broadcastId } = value;
-  const { message } = App.useApp();
   const { entry, layout } = usePlatformForm('youtube', props);
   const isLive = useStoreState(() => StreamingService.views.isMidStreamMode);
   const categories = useStoreState(() =>
@@ -42,12 +41,18 @@ export const YoutubeEditStreamInfo = InputComponent((props: PlatformFormProps<Yo
     if (memory) memory.filledBroadcastId = undefined;
     if (!broadcastId) return;
     const answer = YoutubeService.actions.return.fetchStartStreamOptionsForBroadcast(broadcastId);
-    const report = () => message.error($t('The settings of this event could not be loaded'));
-    void entry.fill(answer, report).then(isFilled => {
-      if (isFilled && memory) memory.filledBroadcastId = broadcastId;
+    // With the title and privacy of another stream it must not go live.
+    const release = () => {
+      entry.update({ broadcastId: '' });
+      offerEventAgain(() => entry.update({ broadcastId }));
+    };
+    const fill = entry.fill(answer, release);
+    memory?.watchFill?.(fill);
+    void fill.then(outcome => {
+      if (outcome === 'filled' && memory) memory.filledBroadcastId = broadcastId;
     });
     return entry.cancelFill;
-  }, [broadcastId, entry, memory, message]);
+  }, [broadcastId, entry, memory]);
 
   const fieldIsDisabled = (name: keyof YoutubeSettings) =>
     (name === 'selfDeclaredMadeForKids' && !!broadcastId) ||

@@ -2,6 +2,7 @@ import { $t } from 'services/i18n';
 import { EPlatformCallResult, getPlatformService, type PlatformName } from 'services/platforms';
 import type { CustomDestinationRecord } from 'services/settings/streaming/records';
 import { EStreamingState } from 'services/streaming';
+import { withoutSecondStreams } from 'services/streaming/routes';
 import { givenUp } from 'services/user';
 import { suggestName } from 'util/suggest-name';
 import { Services } from 'views/services';
@@ -37,7 +38,12 @@ export class StreamSettingsModule {
     return Services.StreamingService.views.allPlatforms;
   }
 
+  /** The user's own. */
   get customDestinations() {
+    return withoutSecondStreams(this.storedDestinations);
+  }
+
+  private get storedDestinations() {
     return Services.StreamSettingsService.state.goLiveSettings?.customDestinations ?? [];
   }
 
@@ -126,8 +132,9 @@ export class StreamSettingsModule {
   }
 
   private save(destinations: CustomDestinationRecord[]) {
+    const secondStreams = this.storedDestinations.filter(({ dualStream }) => dualStream);
     Services.StreamSettingsService.setGoLiveSettings({
-      customDestinations: destinations.map(copyOf),
+      customDestinations: [...destinations, ...secondStreams].map(copyOf),
     });
   }
 }
