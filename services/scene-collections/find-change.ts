@@ -2,7 +2,7 @@ import { backedUpSettings } from 'services/media-backup/backed-up-settings';
 
 /** In the order of their weight. */
 export enum Change {
-  /** At most where this computer keeps its downloads. */
+  /** At most what the studio changes by itself, such as where this computer keeps its downloads. */
   None,
   /** The media backup has noted which copy on the server a file has. */
   Links,
@@ -13,13 +13,24 @@ export enum Change {
 interface FileUser {
   type: string;
   settings?: Record<string, unknown>;
+  propertiesManager?: string;
   propertiesManagerSettings?: { mediaBackup?: { serverId?: unknown; originalPath?: unknown } };
 }
 
-function withoutLocalPaths(text: string, keepsLinks: boolean): string {
+/** By the manager of a source: the setting that follows the account, and no edit. */
+const followingSettings: Record<string, string | undefined> = {
+  tallylines: 'text',
+  widget: 'url',
+};
+
+function withoutOwnChanges(text: string, keepsLinks: boolean): string {
   const root = JSON.parse(text);
+  for (const scene of root.scenes.items) delete scene.active;
   const records: FileUser[] = [...root.sources.items, ...root.transitions.transitions];
-  for (const { type, settings = {}, propertiesManagerSettings: managed = {} } of records) {
+  for (const record of records) {
+    const { type, settings = {}, propertiesManagerSettings: managed = {} } = record;
+    const following = followingSettings[record.propertiesManager ?? ''];
+    if (following) delete settings[following];
     const setting = backedUpSettings[type];
     if (setting && managed.mediaBackup?.serverId)
       settings[setting] = managed.mediaBackup.originalPath;
@@ -37,7 +48,7 @@ function withoutLocalPaths(text: string, keepsLinks: boolean): string {
 export function findChange(before: string, after: string): Change {
   if (before === after) return Change.None;
   const differ = (keepsLinks: boolean) =>
-    withoutLocalPaths(before, keepsLinks) !== withoutLocalPaths(after, keepsLinks);
+    withoutOwnChanges(before, keepsLinks) !== withoutOwnChanges(after, keepsLinks);
   if (!before || differ(false)) return Change.Edit;
   return differ(true) ? Change.Links : Change.None;
 }

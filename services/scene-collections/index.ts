@@ -91,6 +91,7 @@ export class SceneCollectionsService extends Service {
   });
   private autoSaveTimer: NodeJS.Timeout | undefined;
   private lastAutoSave: Promise<void> | undefined;
+  private isEnding = false;
 
   get collections() {
     return this.stateService.collections;
@@ -140,6 +141,7 @@ export class SceneCollectionsService extends Service {
     const isFirst = this.loadableCollections.length === 0;
     await this.switches.do(() => this.switchToFirst());
     if (sync && isFirst) void this.syncBriefly();
+    this.tellOfSplits();
     this.collectionInitialized.next();
   }
 
@@ -150,6 +152,7 @@ export class SceneCollectionsService extends Service {
   }
 
   async deinitialize() {
+    this.isEnding = true;
     await this.switches.do(() => this.deloadCurrentApplicationState());
     await this.syncBriefly();
     this.stateService.flushManifestFile();
@@ -218,11 +221,9 @@ export class SceneCollectionsService extends Service {
   async rename(name: string, id = this.activeCollection?.id) {
     const entry = this.getCollection(id ?? '');
     if (!entry) return;
-    this.stateService.RENAME_COLLECTION(
-      entry.id,
-      name,
-      this.stateService.getNextModified(entry.id),
-    );
+    this.stateService.claim(entry.id);
+    const modified = this.stateService.getNextModified(entry.id);
+    this.stateService.RENAME_COLLECTION(entry.id, name, modified);
     await this.stateService.saveManifestFile();
     this.collectionUpdated.next(entry);
     await this.syncBriefly();
@@ -263,8 +264,9 @@ export class SceneCollectionsService extends Service {
   }
 
   /** Brings the collections and the server's copies in step. It never fails, and does nothing while a pass runs. */
-  safeSync(retries = 2): Promise<void> {
-    return this.cloud.safeSync(retries);
+  async safeSync(retries = 2) {
+    await this.cloud.safeSync(retries);
+    this.tellOfSplits();
   }
 
   /** For whatever a user waits for: after 3 s the pass goes on alone. It follows one that is under way. */
@@ -344,6 +346,17 @@ export class SceneCollectionsService extends Service {
       }
     }
     await this.save();
+  }
+
+  /** Once the studio ends nobody could read it: then the next start tells. */
+  private tellOfSplits() {
+    if (this.isEnding) return;
+    for (const { id, name, splitFrom } of this.collections) {
+      if (!splitFrom) continue;
+      this.notices.wasSplit(splitFrom, name);
+      this.stateService.SET_SPLIT_FROM(id);
+      this.stateService.flushManifestFile();
+    }
   }
 
   private async autoSave() {
@@ -512,8 +525,8 @@ export class SceneCollectionsService extends Service {
     if (!entry) return;
     const isDualOutput = Object.keys(entry.sceneNodeMaps ?? {}).length > 0;
     this.collectionRemoved.next(isDualOutput ? undefined : entry);
+    this.stateService.claim(id);
     this.stateService.DELETE_COLLECTION(id);
-    this.stateService.SET_MODIFIED(id, this.stateService.getNextModified(id));
     await this.stateService.saveManifestFile();
   }
 

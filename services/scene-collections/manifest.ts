@@ -22,8 +22,16 @@ export interface SceneCollectionEntry {
   /** The manager asks for a name at once. */
   needsRename: boolean;
   serverId?: ServerId;
+  /** The maker's id of the user who has that copy. */
+  owner?: number;
   /** The `modified` that the server's copy is known to have had. With any other there is an unsent change. */
   lastInStep?: string;
+  /** The `modified` that was sent last. Whether it has arrived may not be known. */
+  lastSent?: string;
+  /** The `modified` up to which nothing was changed but links of the media backup. */
+  asLinked?: string;
+  /** Until the user is told: the name of the other computer's version, beside which this one goes on. */
+  splitFrom?: string;
   /** Of an `auto` one: the `modified` that it had before anybody worked on it. */
   asMade?: string;
   sceneNodeMaps?: SceneNodeMaps;
@@ -50,6 +58,10 @@ export function checkAndRecoverManifest(parsed: unknown): SceneCollectionsManife
 
 /** The server has it, with its latest change. */
 export const isInStep = ({ modified, lastInStep }: SceneCollectionEntry) => modified === lastInStep;
+
+/** No user has changed it since it was in step. */
+export const isUnedited = (entry: SceneCollectionEntry) =>
+  isInStep(entry) || entry.modified === entry.asLinked;
 
 /** Linux has the source types of Windows, so each loads the other's collections. */
 export function isLoadable({ operatingSystem }: { operatingSystem: OS }): boolean {

@@ -31,6 +31,16 @@ export class Notices {
     });
   }
 
+  wasSplit(name: string, ownName: string) {
+    this.show({
+      type: 'info',
+      message: $t(
+        '"%{name}" was edited on another computer and on this one. Both are kept: yours is now called "%{ownName}".',
+        { name, ownName },
+      ),
+    });
+  }
+
   saveFailed(reason: string) {
     this.show({
       type: 'error',

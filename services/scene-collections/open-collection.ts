@@ -155,11 +155,10 @@ export class OpenCollection {
         this.stateService.writeDataToCollectionFile(id, text);
         await this.stateService.confirmCollectionFile(id);
         this.unsaved.delete(id);
-        // The time decides between copies on several computers: an untouched one must not win.
+        // The time tells the other computers of a change, and there is none.
         if (change === Change.None) continue;
-        // New links are just late enough to be sent.
-        const time = change === Change.Edit ? Date.now() : 0;
-        this.stateService.SET_MODIFIED(id, this.stateService.getNextModified(id, time));
+        if (change === Change.Edit) this.stateService.noteEdit(id);
+        else this.stateService.noteLinks(id);
         await this.stateService.saveManifestFile();
       }
       this.hasToldOfFailure = false;

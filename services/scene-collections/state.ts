@@ -3,12 +3,14 @@ import { join } from 'node:path';
 import { Inject, mutation, StatefulService } from 'services/core';
 import type { FileManagerService } from 'services/file-manager';
 import { $t } from 'services/i18n';
+import type { UserService } from 'services/user';
 import { getOS, type OS } from 'services/utils/operating-system';
 import { getStartRecord } from 'shell/client/ipc';
 import { setAside } from 'util/set-aside';
 import { suggestName } from 'util/suggest-name';
 import {
   checkAndRecoverManifest,
+  isUnedited,
   type SceneCollectionEntry,
   type SceneCollectionsManifest,
   type SceneNodeMaps,
@@ -36,6 +38,7 @@ export class SceneCollectionsStateService extends StatefulService<SceneCollectio
   static override initialState: SceneCollectionsManifest = { activeId: null, collections: [] };
 
   @Inject() private fileManagerService!: FileManagerService;
+  @Inject() private userService!: UserService;
 
   /** Worker only. Until then the list is empty, whatever its file holds. */
   isManifestLoaded = false;
@@ -132,25 +135,64 @@ export class SceneCollectionsStateService extends StatefulService<SceneCollectio
     console.warn(`Not all of the collection could be loaded. It is kept as it was in ${path}`);
   }
 
-  /** For a file whose changes no other computer has seen, before a later one takes its place. */
-  keepUnsentFile(id: string) {
-    const path = suggestName(`${this.getCollectionFilePath(id)}.unsent`, existsSync);
-    this.fileManagerService.write(path, this.readCollectionFile(id));
-    console.warn(
-      `The collection was changed later elsewhere. The one from here is kept in ${path}`,
-    );
-  }
-
-  /** For a change made at `time`. It is later than the one before, whatever the clocks of two computers say. */
+  /** Later than the time before, whatever the clocks of two computers say. */
   getNextModified(id: string, time = Date.now()): string {
     const last = Date.parse(findEntry(this.state, id)?.modified ?? '') || 0;
     return new Date(Math.max(time, last + 1)).toISOString();
   }
 
+  /** The server's copy is in another account than this one. */
+  isOfAnotherUser({ owner }: SceneCollectionEntry): boolean {
+    const { userId } = this.userService.state;
+    return owner !== undefined && userId !== undefined && owner !== userId;
+  }
+
+  /** Before the user changes it: a copy that another user has stays as it is. */
+  claim(id: string) {
+    const entry = findEntry(this.state, id);
+    if (entry && this.isOfAnotherUser(entry)) this.FORGET_SERVER_ID(id);
+  }
+
+  noteEdit(id: string) {
+    this.claim(id);
+    this.SET_MODIFIED(id, this.getNextModified(id));
+  }
+
+  /** The media backup has linked its files: just late enough to be sent, but no reason to win against an edit. */
+  noteLinks(id: string) {
+    const entry = findEntry(this.state, id);
+    const wasUnedited = entry && isUnedited(entry);
+    this.SET_MODIFIED(id, this.getNextModified(id, 0));
+    if (wasUnedited) this.NOTE_AS_LINKED(id);
+  }
+
   /** The server's copy is the collection as it was at `modified`. */
   noteInStep(id: string, serverId: ServerId, modified: string) {
     this.SET_SERVER_ID(id, serverId, modified);
+    this.noteOwner(id);
     this.flushManifestFile();
+  }
+
+  /** The account of this user has the server's copy. */
+  noteOwner(id: string) {
+    const { userId } = this.userService.state;
+    if (userId !== undefined && findEntry(this.state, id)?.owner !== userId) {
+      this.SET_OWNER(id, userId);
+    }
+  }
+
+  /** Before it is sent. */
+  noteSent(id: string, modified: string) {
+    this.SET_LAST_SENT(id, modified);
+    this.flushManifestFile();
+  }
+
+  /** Both were edited: the server's copy stands for the collection, which goes on beside it as `name`. */
+  async split(id: string, name: string, copyId: string, copy: Download) {
+    this.FORGET_SERVER_ID(id);
+    this.RENAME_COLLECTION(id, name, this.getNextModified(id));
+    this.SET_SPLIT_FROM(id, copy.name);
+    await this.insertDownload(copyId, copy);
   }
 
   /** Listed only once its file is on disk. */
@@ -236,7 +278,28 @@ export class SceneCollectionsStateService extends StatefulService<SceneCollectio
 
   @mutation()
   FORGET_SERVER_ID(id: string) {
-    change(this.state, id, { serverId: undefined, lastInStep: undefined });
+    const forgotten = { serverId: undefined, owner: undefined, lastSent: undefined };
+    change(this.state, id, { ...forgotten, lastInStep: undefined, asLinked: undefined });
+  }
+
+  @mutation()
+  SET_OWNER(id: string, owner: number) {
+    change(this.state, id, { owner });
+  }
+
+  @mutation()
+  SET_LAST_SENT(id: string, lastSent: string) {
+    change(this.state, id, { lastSent });
+  }
+
+  @mutation()
+  SET_SPLIT_FROM(id: string, splitFrom?: string) {
+    change(this.state, id, { splitFrom });
+  }
+
+  @mutation()
+  NOTE_AS_LINKED(id: string) {
+    change(this.state, id, { asLinked: findEntry(this.state, id)?.modified });
   }
 
   @mutation()

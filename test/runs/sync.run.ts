@@ -1,4 +1,5 @@
 import { rmSync } from 'node:fs';
+import { hostname } from 'node:os';
 import { join } from 'node:path';
 import { startDisplay } from 'test/helpers/display';
 import { dismissTips } from 'test/helpers/editor';
@@ -48,6 +49,11 @@ async function startComputer(online: OnlineServices) {
       await ask('ScenesService', `${picture}.setTransform({ position: { x: ${x}, y: 100 } })`);
       await ask('SceneCollectionsService', 'actions.return.save()');
     },
+    async confirm(message: string) {
+      const page = await studio.page('main');
+      await page.getByText(message).waitFor();
+      await page.getByRole('button', { name: 'OK' }).click();
+    },
     async showsThePicture(x: number) {
       const preview = await findPreview();
       await preview.shows(x + 200, 300, red);
@@ -57,7 +63,7 @@ async function startComputer(online: OnlineServices) {
 }
 
 test(
-  'two studios of one account get the same scenes, and the later of two changes',
+  'two studios of one account get the same scenes, and keep what was changed on both',
   async () => {
     const online = await startOnlineServices();
     onTestFinished(() => online.stop());
@@ -95,7 +101,7 @@ test(
     await second.close();
     comeBack();
 
-    // The earlier change is on the server first, and the later one is sent by a start.
+    // The server has the one of the first before the second starts again.
     await expect
       .poll(async () => {
         await first.ask(collections, 'actions.return.safeSync()');
@@ -103,11 +109,15 @@ test(
       }, patiently)
       .toContain('"x": 700');
     await second.startAgain();
+    const ownName = `Show (edited on ${hostname()})`;
+    await expect.poll(names, patiently).toEqual(['Show', ownName, 'Scenes']);
+    await second.confirm('was edited on another computer');
     await second.showsThePicture(1300);
-    await expect.poll(() => online.collections.all[1].data, patiently).toContain('"x": 1300');
+    await expect.poll(() => online.collections.all[2]?.data, patiently).toContain('"x": 1300');
     await first.ask(collections, 'actions.return.safeSync()');
-    await first.showsThePicture(1300);
-    expect([online.collections.all.length, online.media.all.length]).toEqual([2, 1]);
+    await first.showsThePicture(700);
+    expect(online.collections.all.map(({ name }) => name)).toEqual(['Scenes', 'Show', ownName]);
+    expect(online.media.all).toHaveLength(1);
   },
   fourStarts,
 );

@@ -13,9 +13,7 @@ export const isServerId = (id: unknown): id is ServerId =>
   typeof id === 'number' || (typeof id === 'string' && id !== '');
 
 /** False when either is no time. */
-export const isLater = (time: string, other: string) => Date.parse(time) > Date.parse(other);
-
-export const isSameTime = (time: string, other: string) => Date.parse(time) === Date.parse(other);
+export const isSameTime = (time: string, other = '') => Date.parse(time) === Date.parse(other);
 
 /** What a list lacks is taken for deleted, so one with rubbish in it doesn't count at all. */
 export function checkList<Listed extends ListedCollection>(list: Listed[] | undefined): Listed[] {

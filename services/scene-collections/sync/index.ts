@@ -4,7 +4,7 @@ import { getStartRecord } from 'shell/client/ipc';
 import { warnOfFailure } from 'util/requests';
 import { within } from 'util/time';
 import { v4 as uuid } from 'uuid';
-import { isLoadable, type SceneCollectionEntry } from '../manifest';
+import { isLoadable, type SceneCollectionEntry, type ServerId } from '../manifest';
 import type { SceneCollectionsServerApiService } from '../server-api';
 import type { SceneCollectionsStateService } from '../state';
 import { checkDownload, checkList, isServerId } from './checks';
@@ -63,23 +63,31 @@ export class CloudSync {
   }
 
   /** Nothing waits for it. */
-  announceActive({ serverId }: SceneCollectionEntry) {
-    if (!isServerId(serverId) || !this.canSync()) return;
+  announceActive(entry: SceneCollectionEntry) {
+    const serverId = this.findCopy(entry);
+    if (serverId === undefined) return;
     this.serverApi
       .makeSceneCollectionActive(serverId)
       .catch(() => console.warn('Failed setting active collection'));
   }
 
   /** Lists the server's copy in place of a collection, and answers its id; nothing when there is none. */
-  async recover({ id, serverId }: SceneCollectionEntry): Promise<string | undefined> {
-    if (!isServerId(serverId) || !this.canSync()) return undefined;
+  async recover(entry: SceneCollectionEntry): Promise<string | undefined> {
+    const serverId = this.findCopy(entry);
+    if (serverId === undefined) return undefined;
     const answer = await within(syncPatience, this.serverApi.fetchSceneCollection(serverId));
     const download = checkDownload({ ...answer.scene_collection, id: serverId });
     if (!download || !isLoadable(download)) return undefined;
     const newId = uuid();
     await this.stateService.insertDownload(newId, download);
-    this.stateService.HARD_DELETE_COLLECTION(id);
+    this.stateService.HARD_DELETE_COLLECTION(entry.id);
     return newId;
+  }
+
+  private findCopy(entry: SceneCollectionEntry): ServerId | undefined {
+    const { serverId } = entry;
+    if (!isServerId(serverId) || this.stateService.isOfAnotherUser(entry)) return undefined;
+    return this.canSync() ? serverId : undefined;
   }
 
   private async syncWithRetries(retries: number) {

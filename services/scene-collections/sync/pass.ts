@@ -1,9 +1,13 @@
+import { hostname } from 'node:os';
 import { Inject } from 'services/core';
+import { $t } from 'services/i18n';
 import { LoggedOutError, rethrowIfLoggedOut } from 'services/platforms/account-requests';
+import type { UserService } from 'services/user';
 import { getDefined } from 'util/defined';
 import { describeFailure } from 'util/requests';
+import { suggestName } from 'util/suggest-name';
 import { v4 as uuid } from 'uuid';
-import { isInStep, isLoadable, type SceneCollectionEntry, type ServerId } from '../manifest';
+import { isLoadable, isUnedited, type SceneCollectionEntry, type ServerId } from '../manifest';
 import type {
   ListedCollection,
   SceneCollectionsServerApiService,
@@ -15,7 +19,6 @@ import {
   checkList,
   type Download,
   isCollection,
-  isLater,
   isSameTime,
   isServerId,
 } from './checks';
@@ -32,11 +35,13 @@ export type ChangeCollection = (
 
 /**
  * Moves every difference between the list here and the server's once. The user works on meanwhile,
- * so nothing gives way on the strength of what was true before a request.
+ * so nothing gives way on the strength of what was true before a request. Whatever was edited on two
+ * computers goes on as two collections.
  */
 export class SyncPass {
   @Inject('SceneCollectionsStateService') private stateService!: SceneCollectionsStateService;
   @Inject('SceneCollectionsServerApiService') private serverApi!: SceneCollectionsServerApiService;
+  @Inject() private userService!: UserService;
 
   private hasFailed = false;
 
@@ -46,13 +51,9 @@ export class SyncPass {
   ) {}
 
   async run(list: ListedCollection[]) {
-    for (const record of list) await this.compare(record);
-
-    const newer = list.filter(({ id, last_updated_at }) => {
-      const entry = this.findCopy(id);
-      return entry && !entry.deleted && isLater(last_updated_at, entry.modified);
-    });
-    await this.download(newer, 'Update from Server', records =>
+    const changedElsewhere: ListedCollection[] = [];
+    for (const record of list) if (await this.compare(record)) changedElsewhere.push(record);
+    await this.download(changedElsewhere, 'Update from Server', records =>
       this.updateCollectionsFromServer(records),
     );
     const unknown = list.filter(({ id }) => !this.findCopy(id));
@@ -99,10 +100,10 @@ export class SyncPass {
       if (!download) continue;
       // An upload of ours whose answer never came.
       const sender = this.findUnlisted(list).find(
-        ({ name, modified }) => name === record.name && modified === record.last_updated_at,
+        ({ name, lastSent }) => name === record.name && lastSent === record.last_updated_at,
       );
       if (sender) {
-        this.stateService.noteInStep(sender.id, record.id, sender.modified);
+        this.stateService.noteInStep(sender.id, record.id, record.last_updated_at);
         continue;
       }
       const id = uuid();
@@ -114,42 +115,56 @@ export class SyncPass {
     }
   }
 
+  /** True when it was changed elsewhere, and is to be fetched. */
   private async compare({ id: serverId, last_updated_at: serverTime }: ListedCollection) {
     const entry = this.findCopy(serverId);
-    if (!entry) return;
-    const { id, name, modified } = entry;
-    if (entry.deleted) {
-      // What was changed elsewhere after the deletion comes back, as a collection that is new here.
-      if (isLater(serverTime, modified)) return this.drop(id);
+    if (!entry) return false;
+    const { id, name, modified, deleted } = entry;
+    this.stateService.noteOwner(id);
+    // Also an upload of ours whose answer never came.
+    const ownTime = [modified, entry.lastSent].find(time => isSameTime(serverTime, time));
+    if (ownTime && ownTime !== entry.lastInStep) {
+      this.stateService.noteInStep(id, serverId, ownTime);
+    }
+    if (!this.isInStepWith(serverTime, id)) {
+      // After a deletion it comes back, as a collection that is new here.
+      if (deleted) await this.drop(id);
+      return !deleted;
+    }
+    if (deleted) {
       await this.performSyncStep('Delete on server', async () => {
         await this.serverApi.deleteSceneCollection(serverId);
         await this.drop(id);
       });
-    } else if (isLater(modified, serverTime)) {
+    } else if (ownTime === modified) {
+      console.debug(`Up to date file: ${id}`);
+    } else {
       await this.upload('Update on server', entry, async text => {
         await this.serverApi.updateSceneCollection(serverId, name, text, modified);
         return serverId;
       });
-    } else if (!isLater(serverTime, modified)) {
-      console.debug(`Up to date file: ${id}`);
-      if (isSameTime(serverTime, modified) && !isInStep(entry)) {
-        this.stateService.noteInStep(id, serverId, modified);
-      }
     }
+    return false;
+  }
+
+  /** Nobody else has changed the server's copy. */
+  private isInStepWith(serverTime: string, id: string) {
+    return isSameTime(serverTime, this.find(id)?.lastInStep);
   }
 
   private async settleUnlisted(id: string, isListEmpty: boolean) {
     const isObsolete = () => {
       const entry = this.find(id);
       if (!entry || entry.deleted) return true;
-      if (isServerId(entry.serverId)) return isInStep(entry);
+      if (isServerId(entry.serverId)) return isUnedited(entry);
       const { collections } = this.stateService;
       const hasOthers = collections.some(other => other.id !== id && isLoadable(other));
       return entry.auto && entry.modified === entry.asMade && hasOthers;
     };
     const before = this.find(id);
+    if (!before || this.isOfOthers(before)) return;
     // A deletion that is still to be sent outlasts a list that may be empty by mistake.
-    if (before?.deleted && isServerId(before.serverId) && isListEmpty) return;
+    if (before.deleted && isServerId(before.serverId) && isListEmpty) return;
     if (isObsolete()) {
       await this.performSyncStep('Delete from server', () => this.drop(id, isObsolete));
     }
@@ -163,6 +178,13 @@ export class SyncPass {
     });
   }
 
+  /** The list of this user says nothing about it. Nor does it when nobody has noted whose it is. */
+  private isOfOthers(entry: SceneCollectionEntry) {
+    if (!isServerId(entry.serverId)) return false;
+    if (entry.owner === undefined) return !entry.deleted && isUnedited(entry);
+    return entry.owner !== this.userService.state.userId;
+  }
+
   private async upload(
     stepName: string,
     { id, modified, serverId: before }: SceneCollectionEntry,
@@ -172,6 +194,7 @@ export class SyncPass {
     if (!isCollection(text))
       return console.warn(`The file of ${id} can't be read, and is not sent`);
     await this.performSyncStep(stepName, async () => {
+      this.stateService.noteSent(id, modified);
       const serverId = await send(text);
       if (this.find(id)?.serverId === before) this.stateService.noteInStep(id, serverId, modified);
     });
@@ -192,12 +215,11 @@ export class SyncPass {
 
   private async replace(id: string, download: Download | undefined) {
     if (!download) return;
-    const isDue = () => {
-      const entry = this.findCopy(download.id);
-      return entry?.id === id && isLater(download.last_updated_at, entry.modified);
-    };
+    const isOther = () =>
+      this.findCopy(download.id)?.id === id && !this.isInStepWith(download.last_updated_at, id);
+    const isEdited = () => !isUnedited(getDefined(this.find(id)));
+    const isDue = () => isOther() && !isEdited();
     await this.change(id, isDue, async () => {
-      if (!isInStep(getDefined(this.find(id)))) this.stateService.keepUnsentFile(id);
       this.stateService.writeDataToCollectionFile(id, download.data);
       await this.stateService.confirmCollectionFile(id);
       // A new name doesn't wait for its turn.
@@ -206,6 +228,18 @@ export class SyncPass {
       this.stateService.FORGET_NODE_MAPS(id);
       this.stateService.noteInStep(id, download.id, download.last_updated_at);
     });
+    const copyId = uuid();
+    await this.change(
+      copyId,
+      () => isOther() && isEdited(),
+      () => this.stateService.split(id, this.suggestSplitName(id), copyId, download),
+    );
+  }
+
+  private suggestSplitName(id: string) {
+    const { name } = getDefined(this.find(id));
+    const ownName = $t('%{name} (edited on %{computer})', { name, computer: hostname() });
+    return suggestName(ownName, taken => this.entries.some(entry => entry.name === taken));
   }
 
   private drop(id: string, isDue = () => true) {

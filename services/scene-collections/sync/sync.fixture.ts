@@ -39,6 +39,7 @@ export async function startComputer(online: OnlineServices, argv: string[] = [])
   const user = getService<UserService>('UserService');
   const logIn = () => {
     user.takeRecord(online.account.makeRecord('twitch'));
+    user.SET_USER(online.account.userId);
     user.state.loginValidated = true;
   };
   logIn();

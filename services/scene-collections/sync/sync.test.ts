@@ -1,12 +1,16 @@
 import { rmSync, writeFileSync } from 'node:fs';
+import { hostname } from 'node:os';
 import { join } from 'node:path';
+import type { Settings } from 'obs-api';
 import type { MediaBackupService } from 'services/media-backup';
 import type { OnboardingService } from 'services/onboarding';
 import type { StreamingService } from 'services/streaming';
+import type { TallylinesService } from 'services/tallylines';
 import { eventually } from 'test/helpers/eventually';
 import { makeFolder } from 'test/helpers/folder';
 import type { OnlineServices } from 'test/stand-ins/online-services';
 import { beforeEach, describe, expect, test, vi } from 'vitest';
+import { startCollections } from '../collections.fixture';
 import { type Computer, calls, contentsOnServer, startComputer, startServer } from './sync.fixture';
 
 vi.setConfig({ testTimeout: 60_000, hookTimeout: 60_000 });
@@ -109,14 +113,53 @@ test.each([
   expect(here.sceneNames()).toEqual([row.left[0]]);
 });
 
-test('with another account, what was in step goes and unsent changes are uploaded', async () => {
-  await send('Sent');
+test('another account gets only what was edited or deleted with it, and the first keeps its copies', async () => {
+  const { collections } = here;
+  const logIn = async (userId: number) => {
+    await collections.save();
+    online.account.userId = userId;
+    here.user.dropRecord();
+    here.logIn();
+    await collections.setupNewUser();
+    await here.rest();
+  };
+  const ids: string[] = [];
+  for (const name of ['Edited', 'Deleted', 'Unsent', 'Left alone']) {
+    if (ids.length > 0) await collections.create();
+    await send(name);
+    ids.push(here.activeId());
+  }
+  await collections.load(ids[2]);
+  here.edit('Unsent edit');
+  await logIn(43);
+  expect(await here.contents()).toEqual(['Deleted', 'Edited', 'Left alone', 'Unsent edit']);
+  expect(contentsOnServer(online)).toEqual([]);
+  await collections.load(ids[0]);
+  await send('Edited by the second');
+  await collections.delete(ids[1]);
+  await here.rest();
+  expect(contentsOnServer(online)).toEqual(['Edited by the second']);
+
+  await logIn(42);
+  const ofFirst = ['Deleted', 'Edited', 'Left alone', 'Unsent edit'];
+  expect(contentsOnServer(online)).toEqual(ofFirst);
+  expect(await here.contents()).toEqual([...ofFirst, 'Edited by the second'].sort());
+});
+
+test('whose a copy is gets known when a list names it, and until then no list deletes it', async () => {
+  const copy = await send('From before');
+  const id = here.activeId();
   await here.collections.create();
-  await send('Second');
-  here.edit('Unsent');
-  online.account.userId++;
+  here.manifest.FORGET_SERVER_ID(id);
+  here.manifest.SET_SERVER_ID(id, copy.id, copy.last_updated_at);
+  const end = online.fail(calls.list, { body: { data: [{ ...copy, id: 'another' }] } });
   await here.sync();
-  expect([await here.contents(), contentsOnServer(online)]).toEqual([['Unsent'], ['Unsent']]);
+  end();
+  expect(await here.contents()).toContain('From before');
+  await here.sync();
+  online.collections.remove(copy.id);
+  await here.sync();
+  expect(await here.contents()).toEqual(['Scene']);
 });
 
 test('a pass that a logout has overtaken changes nothing, and sends no more', async () => {
@@ -298,14 +341,54 @@ test('an upload of media is sent, but never outweighs an edit elsewhere', async 
   expect(here.sceneNames()).toEqual(['Theirs']);
 });
 
-test('an unsent change that gives way to a later one stays on disk', async () => {
+test.each(['earlier', 'later'])(
+  'what was edited here and %s elsewhere goes on as two',
+  async when => {
+    const copy = await send('Sent');
+    const time = when === 'later' ? future : '2001-01-01T00:00:00.000Z';
+    Object.assign(copy, await makeCopy('Theirs', time));
+    here.edit('Mine');
+    const id = here.activeId();
+    // At the end of the studio nobody could read the message.
+    await here.collections.deinitialize();
+    expect(here.messages()).toEqual([]);
+    expect(contentsOnServer(online)).toEqual(['Mine', 'Theirs']);
+
+    const { collections, messages, sceneNames } = await startCollections(here.userData);
+    expect([sceneNames(), collections.activeCollection!.id]).toEqual([['Mine'], id]);
+    const ownName = `Scenes (edited on ${hostname()})`;
+    expect(collections.collections.map(({ name }) => name)).toEqual(['Of Theirs', ownName]);
+    expect(messages()).toEqual([expect.stringContaining(`"Of Theirs" was edited`)]);
+    expect(messages()[0]).toContain(ownName);
+  },
+);
+
+test('what an open computer changes by itself costs no edit that was made elsewhere', async () => {
+  const scene = here.scenes.views.activeScene!;
+  const managed = (propertiesManager: string, propertiesManagerSettings: Settings) => ({
+    sourceAddOptions: { propertiesManager, propertiesManagerSettings },
+  });
+  const label = managed('tallylines', { statname: 'most_recent_follower' });
+  scene.createAndAddSource('Newest follower', 'text_gdiplus', {}, label);
+  scene.createAndAddSource('Goal', 'browser_source', {}, managed('widget', { widgetType: 1 }));
+  const second = here.scenes.createScene('Second');
   const copy = await send('Sent');
-  Object.assign(copy, await makeCopy('Theirs'));
-  here.edit('Hours of work');
+  const { last_updated_at, data } = copy;
+
+  const { output } = here.getService<TallylinesService>('TallylinesService');
+  output.next({ most_recent_follower: 'Somebody new' });
+  here.user.SET_WIDGET_TOKEN('renewed');
+  here.user.userLoginFinished.next();
+  second.makeActive();
   await here.sync();
-  await here.flush();
-  expect(here.sceneNames()).toEqual(['Theirs']);
-  expect(here.read(`${here.activeId()}.json.unsent`)).toContain('Hours of work');
+  const saved = here.read(`${here.activeId()}.json`);
+  for (const text of ['Somebody new', 'renewed']) expect(saved).toContain(text);
+  expect(copy).toMatchObject({ last_updated_at, data });
+
+  Object.assign(copy, await makeCopy('Theirs'));
+  output.next({ most_recent_follower: 'Somebody newer' });
+  await here.sync();
+  expect([here.sceneNames(), here.messages()]).toEqual([['Theirs', 'Second'], []]);
 });
 
 describe('a file that is lost', () => {

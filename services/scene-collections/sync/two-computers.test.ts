@@ -29,25 +29,27 @@ const troubles: [string | RegExp, Fault][] = [
   [calls.create, { body: {} }],
 ];
 
-/** Each edit gives the scene a name of its own. Whatever its ids, a collection is known by that scene. */
-test(`no change gives way but to a later one (seed ${seed})`, { timeout: 180_000 }, async () => {
+/** Each edit gives the scene a name of its own. */
+test(`an edit gives way only to one that was made on top of it (seed ${seed})`, {
+  timeout: 180_000,
+}, async () => {
   console.info(`The seed is ${seed}`);
   const random = randomNumbers(seed);
   const pick = <T>(choices: T[]) => choices[Math.floor(random() * choices.length)];
   const online = await startServer();
   const computers = [await startComputer(online), await startComputer(online)];
-  /** By scene: its last edit, unless a deletion came after that. */
-  const lastEdits = new Map<string, string>();
+  /** Neither edited nor deleted since by anybody who had them. */
+  const latest = new Set<string>();
   const story: string[] = [];
   let count = 0;
 
-  const sceneOf = ({ scenes }: Computer) => scenes.views.activeScene!.id;
-
   async function edit(computer: Computer) {
     const name = `Edit ${++count}`;
+    const [before] = computer.sceneNames();
     computer.edit(name);
-    lastEdits.set(sceneOf(computer), name);
-    story.push(`  ${name} of ${sceneOf(computer)}`);
+    latest.delete(before);
+    latest.add(name);
+    story.push(`  ${name} of ${before}`);
     await computer.collections.save();
   }
 
@@ -58,7 +60,7 @@ test(`no change gives way but to a later one (seed ${seed})`, { timeout: 180_000
     create: ({ collections }) => collections.create(),
     switch: ({ collections }) => collections.load(pick(collections.collections).id),
     async delete(computer) {
-      lastEdits.delete(sceneOf(computer));
+      latest.delete(computer.sceneNames()[0]);
       await computer.collections.delete();
     },
     async 'edit during silence'(computer) {
@@ -91,11 +93,12 @@ test(`no change gives way but to a later one (seed ${seed})`, { timeout: 180_000
     for (const computer of [...computers, ...computers]) await computer.sync();
     const onServer = contentsOnServer(online);
     const message = `Seed ${seed}, after:\n${story.slice(-60).join('\n')}`;
-    expect(onServer, message).toEqual(expect.arrayContaining([...lastEdits.values()]));
+    expect(onServer, message).toEqual(expect.arrayContaining([...latest]));
     const edited = (names: string[]) => names.filter(name => name !== 'Scene');
     for (const computer of computers) {
       expect(edited(await computer.contents()), message).toEqual(edited(onServer));
-      expect(computer.messages(), message).toEqual([]);
+      const others = computer.messages().filter(text => !text.includes('Both are kept'));
+      expect(others, message).toEqual([]);
     }
   }
 });

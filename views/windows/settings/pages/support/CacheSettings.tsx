@@ -22,7 +22,7 @@ async function describeLostCollections() {
   await SceneCollectionsService.actions.return.save();
   await SceneCollectionsService.actions.return.syncBriefly();
   const names = SceneCollectionsService.collections
-    .filter(entry => !isInStep(entry))
+    .filter(entry => !isInStep(entry) || entry.owner !== UserService.state.userId)
     .map(({ name }) => name)
     .join(', ');
   if (!names) return undefined;
