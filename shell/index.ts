@@ -167,7 +167,7 @@ export async function createShell(options: ShellOptions): Promise<Shell> {
       }));
     },
     openExternal: url => programs.openExternal(url),
-    showInFileManager: path => void programs.showInFileManager(path),
+    showInFileManager: path => programs.showInFileManager(path),
     readClipboard: async () => desktop?.clipboard.read() ?? { text: '', files: [] },
     writeClipboard: text => desktop?.clipboard.write(text),
     clearClipboard: () => desktop?.clipboard.clear(),

@@ -22,12 +22,16 @@ test('only addresses of the web reach the system, as one argument', async () => 
 
   const programs = new SystemPrograms(log);
   const refused = ['file:///etc/passwd', 'javascript:alert(1)', '--help', 'tarvo://app', ''];
-  for (const address of refused) programs.openExternal(address);
+  for (const address of refused) await programs.openExternal(address);
   expect(log).toHaveBeenCalledTimes(refused.length);
 
   const page = 'https://example.com/a?b=$(reboot)&c=;d';
-  programs.openExternal(page);
-  await eventually(async () => expect(await readFile(opened, 'utf8')).toBe(`1: ${page}\n`));
+  expect(await programs.openExternal(page)).toBe(true);
+  expect(await readFile(opened, 'utf8')).toBe(`1: ${page}\n`);
+
+  await writeFile(opener, '#!/bin/sh\nexit 3\n');
+  expect(await programs.openExternal(page)).toBe(false);
+  expect(log.mock.calls.at(-1)?.join()).not.toContain('example.com');
 });
 
 test('the user chooses files, cancels, and loses open dialogs with their asker or the program', async () => {

@@ -15,6 +15,8 @@ const fileDialogs: Record<FileDialog['kind'], string[]> = {
   save: ['--save', '--confirm-overwrite'],
 };
 
+const failsWithinMs = 5000;
+
 const fileManager = 'org.freedesktop.FileManager1';
 
 /** What the desktop's own programs do for us. They get lists of arguments, never a line for a shell. */
@@ -51,15 +53,16 @@ export class SystemPrograms {
     return (await this.showDialog(args, parent)) !== null;
   }
 
-  /** Opens an address in the user's own browser or mail program. */
-  openExternal(address: string) {
+  /** Opens an address in the user's own browser or mail program. False when none does. */
+  async openExternal(address: string): Promise<boolean> {
     const url = URL.canParse(address) ? new URL(address) : null;
-    if (url && ['http:', 'https:', 'mailto:'].includes(url.protocol)) this.open(url.href);
-    else this.log('warn', `Not opened, since it is no address of the web: ${address}`);
+    if (url && ['http:', 'https:', 'mailto:'].includes(url.protocol)) return this.open(url.href);
+    this.log('warn', `Not opened, since it is no address of the web: ${address}`);
+    return true;
   }
 
-  /** Opens a folder, or the folder of a file with the file selected. */
-  async showInFileManager(path: string) {
+  /** Opens a folder, or the folder of a file with the file selected. False when no program does. */
+  async showInFileManager(path: string): Promise<boolean> {
     if (await isFolder(path)) return this.open(path);
     // The list that the program takes is separated by commas.
     const file = pathToFileURL(path).href.replaceAll(',', '%2C');
@@ -67,10 +70,11 @@ export class SystemPrograms {
       ...['--session', '--print-reply', `--dest=${fileManager}`, '/org/freedesktop/FileManager1'],
       ...[`${fileManager}.ShowItems`, `array:string:${file}`, 'string:'],
     ];
-    execFile('dbus-send', args, error => {
-      // Not every file manager can select.
-      if (error) this.open(dirname(path));
-    });
+    const isSelected = await new Promise<boolean>(resolve =>
+      execFile('dbus-send', args, error => resolve(!error)),
+    );
+    // Not every file manager can select.
+    return isSelected || this.open(dirname(path));
   }
 
   private async askForFiles(dialog: FileDialog, parent?: number, signal?: AbortSignal) {
@@ -107,10 +111,20 @@ export class SystemPrograms {
   }
 
   /** The program that opens it outlives ours. */
-  private open(target: string) {
+  /** What is opened stays out of the log: an address can hold a token. */
+  private open(target: string): Promise<boolean> {
     const program = spawn('xdg-open', [target], { detached: true, stdio: 'ignore' });
-    program.on('error', error => this.log('error', `${target} was not opened: ${error.message}`));
     program.unref();
+    return new Promise(resolve => {
+      const fail = (reason: string) => {
+        this.log('error', `An address or folder was not opened: ${reason}`);
+        resolve(false);
+      };
+      program.on('error', error => fail(error.message));
+      program.on('exit', code => (code ? fail(`xdg-open ended with ${code}`) : resolve(true)));
+      // What ends later may be the browser itself.
+      setTimeout(resolve, failsWithinMs, true).unref();
+    });
   }
 }
 

@@ -165,9 +165,10 @@ export interface Shell {
   /** The desktop's own dialog. Empty when the user cancels, and in a run without a display. */
   chooseFiles(dialog: FileDialog, parent?: ShellWindow): Promise<string[]>;
   /** Opens an address of the web in the user's own browser or mail program; no others. */
-  openExternal(url: string): void;
+  /** This one and the next are false when no program of the system takes it. */
+  openExternal(url: string): Promise<boolean>;
   /** Opens a folder, or the folder of a file with the file selected. */
-  showInFileManager(path: string): void;
+  showInFileManager(path: string): Promise<boolean>;
   readClipboard(): Promise<ClipboardContent>;
   /** A short text. Nothing happens in a run without a display. */
   writeClipboard(text: string): void;

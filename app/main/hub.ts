@@ -96,8 +96,12 @@ export class Hub {
       getBundleNames: (names: string[]) => parts.bundles.getBundleNames(names),
       showErrorAlert: () => worker.send('showErrorAlert'),
       restartApp: (argv?: string[]) => parts.restart(argv),
-      'open-external': async (url: string) => (await shell).openExternal(url),
-      'show-in-file-manager': async (path: string) => (await shell).showInFileManager(path),
+      'open-external': async (url: string) => {
+        if (!(await (await shell).openExternal(url))) worker.send('not-opened', url);
+      },
+      'show-in-file-manager': async (path: string) => {
+        if (!(await (await shell).showInFileManager(path))) worker.send('not-opened', path);
+      },
       'clipboard-read': async () => (await shell).readClipboard(),
       'clipboard-write': async (text: string) => (await shell).writeClipboard(text),
       'clipboard-clear': async () => (await shell).clearClipboard(),

@@ -1,6 +1,7 @@
 import { getServiceInstance, mutation, StatefulService } from 'services/core';
-import { getStartRecord } from 'shell/client/ipc';
+import { getIpc, getStartRecord } from 'shell/client/ipc';
 import { v4 as uuid } from 'uuid';
+import { offerToCopy } from './offer-to-copy';
 
 interface Notice {
   type?: 'none' | 'info' | 'warning' | 'error';
@@ -31,6 +32,10 @@ export class MessageBoxesService extends StatefulService<MessageBoxesState> {
   static override initialState: MessageBoxesState = { boxes: [] };
 
   private answers = new Map<string, (button: number) => void>();
+
+  override init() {
+    getIpc().on('not-opened', (target: string) => void offerToCopy(this, target));
+  }
 
   /** Resolves to the index of the button that was pressed. With an id, the caller can answer it too. */
   show(box: MessageBox, id = uuid()): Promise<number> {

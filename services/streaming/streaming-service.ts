@@ -21,7 +21,7 @@ import type { UserService } from 'services/user';
 import type { VideoSettingsService } from 'services/video-settings';
 import type { WindowsService } from 'services/windows';
 import { describeFailure } from 'util/requests';
-import { settlesWithin } from 'util/time';
+import { settlesWithin, sleep } from 'util/time';
 import { ChannelInformation } from './channel-information';
 import { formatDuration } from './durations';
 import { endOutputs, endStream } from './end-outputs';
@@ -54,6 +54,9 @@ import { Transmission } from './transmission';
 
 /** How long the end of the studio waits for the platforms to end their broadcasts. */
 const farewellLimit = 3000;
+
+/** In ms: that of the settings' text fields, and the way to here. */
+const typingPause = 500;
 
 /**
  * The stream, the recording and the replay buffer. Its methods only ask the engine: a status changes
@@ -198,6 +201,8 @@ export class StreamingService extends StatefulService<StreamingServiceState> {
    */
   async goLive(newSettings?: GoLiveSettingsRecord) {
     if (this.sequence.isRunning || this.transmission.isStarting || this.isStreaming) return;
+    // A key that is being typed there reaches the engine a moment after its last letter.
+    if (this.windowsService.state.child.componentName === 'Settings') await sleep(typingPause);
     this.errors.forgetGoLiveError();
     const { isLoggedIn, platformType } = this.userService;
     const { hasOwnTarget } = this.streamSettingsService.views;

@@ -122,7 +122,6 @@ export class TwitchService
       Promise.all([
         this.prepopulateInfo(),
         this.validatePollsScope(),
-        this.validateTagsScope(),
         this.validateChatWriteScope(),
       ]).catch(failure => warnOfFailure('The channel on Twitch could not be read', failure));
     });
@@ -175,6 +174,8 @@ export class TwitchService
       this.requestTwitch(helix.getLabels({})).then(labels =>
         this.twitchContentClassificationService.setLabels(labels),
       ),
+      // The form asks for a new login without it.
+      this.validateTagsScope(),
     ]);
     const channel = required(channels.data?.[0], 'channel');
     this.SET_PREPOPULATED(true);

@@ -36,11 +36,17 @@ export function ObsNumberInput({ row, inputProps }: RowProps<number>) {
   return <NumberInput fullWidth isInteger={isInteger} rules={[{ validator }]} {...props} />;
 }
 
+/** In ms. A start of the stream waits as long for the last letters of its key. */
+const typingPause = 300;
+
 const infoColors: Record<number, string> = { 1: 'var(--info)', 2: 'var(--warning)' };
 
 export function ObsTextInput({ row, inputProps }: RowProps<string>) {
-  if (row.multiline) return <TextAreaInput debounce={300} rows={4} {...inputProps} />;
-  if (!row.infoField) return <TextInput isPassword={row.masked} {...inputProps} />;
+  // Each report saves the whole form: not at every letter.
+  if (row.multiline) return <TextAreaInput debounce={typingPause} rows={4} {...inputProps} />;
+  if (!row.infoField) {
+    return <TextInput debounce={typingPause} isPassword={row.masked} {...inputProps} />;
+  }
   return (
     <InputWrapper nolabel layout="vertical">
       <span data-name={row.name} style={{ color: infoColors[row.infoType ?? 0] }}>
