@@ -4,6 +4,8 @@ import type { MediaStreams } from '../media/media-streams';
 import { LivePicture } from './live-picture';
 
 const againAfterMs = 3000;
+/** What the system says of a camera for which its bus has no room beside those that are open. */
+const busIsFull = 'No space left on device';
 
 interface DeviceUser {
   onSize(width: number, height: number): void;
@@ -21,17 +23,20 @@ type FindInput = () => Promise<string[] | null>;
 
 /** Devices in use: one command for each, however many sources show it. */
 export class LiveDevices {
+  /** They can't all be open at the same time. */
+  areCrowded = false;
   private readonly devices = new Map<string, SharedDevice>();
 
   constructor(
     private readonly compositor: Compositor,
     private readonly media: MediaStreams,
+    private readonly onCrowded: () => void,
   ) {}
 
   use(name: string, find: FindInput, user: DeviceUser): UsedDevice {
     let device = this.devices.get(name);
     if (!device) {
-      device = new SharedDevice(this.compositor, this.media, find);
+      device = new SharedDevice(this.compositor, this.media, find, reason => this.learn(reason));
       this.devices.set(name, device);
     }
     const shared = device;
@@ -43,6 +48,12 @@ export class LiveDevices {
         if (this.devices.get(name) === shared) this.devices.delete(name);
       },
     };
+  }
+
+  private learn(reason: string) {
+    if (this.areCrowded || !reason.includes(busIsFull)) return;
+    this.areCrowded = true;
+    this.onCrowded();
   }
 }
 
@@ -56,6 +67,7 @@ class SharedDevice {
     private readonly compositor: Compositor,
     private readonly media: MediaStreams,
     private readonly find: FindInput,
+    private readonly onFailure: (reason: string) => void,
   ) {
     this.open();
   }
@@ -104,5 +116,6 @@ class SharedDevice {
     this.size = null;
     for (const user of this.users) user.onFailure(reason);
     this.timer = setTimeout(() => this.open(), againAfterMs).unref();
+    this.onFailure(reason);
   }
 }

@@ -13,7 +13,9 @@ let next: () => Promise<SentPicture>;
 
 beforeAll(async () => {
   const camera = ['-f', 'lavfi', '-i', 'color=blue:s=64x48:r=30'];
-  studio = await TestStudio.open({ camera });
+  // As a bus answers that has room for one of them only.
+  const crowded = ['-i', join(folder, 'No space left on device')];
+  studio = await TestStudio.open({ camera, crowded });
   next = await studio.watch();
 });
 afterAll(async () => {
@@ -48,7 +50,7 @@ test('a camera is opened only when it is listed and shown', async () => {
   ]);
 });
 
-test('while an output runs, a camera is open for each scene that shows it, on air or not', async () => {
+test('while an output runs, a camera is open for each scene that shows it, if there is room for all', async () => {
   studio.program(null);
   const isOpen = (times: number) =>
     eventually(() => {
@@ -65,12 +67,20 @@ test('while an output runs, a camera is open for each scene that shows it, on ai
   studio.program(11);
   await eventually(() => expect(studio.sizeOf(3)).toBeDefined());
   await isOpen(1);
-  for (const [scene, source] of [
-    [10, 1],
-    [11, 3],
-  ])
-    studio.scene(scene, [{ source, visible: false }]);
+  studio.scene(11, [{ source: 3, visible: false }]);
+  await isOpen(1);
+  studio.scene(10, [{ source: 1, visible: false }]);
   await isOpen(0);
+
+  studio.scene(10, [{ source: 1 }]);
+  await isOpen(1);
+  studio.input(5, 'dshow_input', { video_device_id: 'crowded' });
+  studio.scene(13, [{ source: 5 }]);
+  studio.program(13);
+  await isOpen(0);
+  studio.program(10);
+  await isOpen(1);
+  studio.program(null);
   studio.wanted.clear();
 });
 

@@ -71,10 +71,13 @@ export class Sources {
   private readonly complaints = new Map<Handle, string>();
 
   private readonly devices: LiveDevices;
+  private lastUses: Parameters<Sources['setUses']> = [new Map(), new Set()];
   private readonly windows = new DesktopWindows();
 
   constructor(private readonly options: SourcesOptions) {
-    this.devices = new LiveDevices(options.compositor, options.media);
+    this.devices = new LiveDevices(options.compositor, options.media, () =>
+      this.setUses(...this.lastUses),
+    );
     options.compositor.memory.makeRoom = () => {
       for (const { source, use } of this.entries.values()) {
         if (use === 'hidden') source.makeRoom?.();
@@ -113,8 +116,13 @@ export class Sources {
     if (entry) this.attempt(handle, entry.state, () => entry.source.act?.(action));
   }
 
-  /** Nobody sees what is only to be `ready`: it holds no device that someone needs at another size. */
+  /**
+   * Nobody sees what is only to be `ready`: it holds no device that someone needs at another size, and
+   * takes no room on a bus that has too little.
+   */
   setUses(uses: ReadonlyMap<Handle, Use>, ready: ReadonlySet<Handle>) {
+    this.lastUses = [uses, ready];
+    const canWait = ({ device }: PictureSource) => !device || !this.devices.areCrowded;
     const resolutions = new Map<string, string>();
     const claim = ({ device }: PictureSource) => {
       if (!device) return true;
@@ -124,7 +132,8 @@ export class Sources {
     };
     for (const [handle, { source }] of this.entries) if (uses.has(handle)) claim(source);
     for (const [handle, entry] of this.entries) {
-      const isReady = entry.source.opensAhead && ready.has(handle) && claim(entry.source);
+      const { source } = entry;
+      const isReady = source.opensAhead && ready.has(handle) && canWait(source) && claim(source);
       const use = uses.get(handle) ?? (isReady ? 'shown' : 'hidden');
       if (use === entry.use) continue;
       entry.use = use;
