@@ -48,9 +48,11 @@ test(
     const archive = join(folder, 'Show.overlay');
     // Plays the user at the file dialog.
     writeFileSync(join(folder, 'zenity'), `#!/bin/sh\necho '${archive}'\n`, { mode: 0o755 });
-    const [picture, badge, film] = await Promise.all([
+    const [picture, mask, badge, film] = await Promise.all([
       paint(join(originals, 'picture.png'), 'red', '400x400'),
-      paint(join(originals, 'badge.png'), 'yellow', '800x400'),
+      paint(join(originals, 'mask.png'), 'black', '400x400'),
+      // The preset makes it yellow.
+      paint(join(originals, 'badge.png'), 'blue', '800x400'),
       paint(join(originals, 'film.mkv'), 'blue', '640x360'),
     ]);
     async function showsTheScene(preview: Preview) {
@@ -62,6 +64,7 @@ test(
         [160, 800, white],
         [1340, 720, yellow],
         [1380, 720, black],
+        [1700, 800, black],
       ];
       for (const [x, y, color] of expected) await preview.shows(x, y, color);
     }
@@ -76,10 +79,16 @@ test(
         run('CreateNewItemCommand', sceneId, name, type, settings, { initialTransform: { position: { x, y } } });
       const scene = scenes.views.activeScene;
       add(scene.id, 'Picture', 'image_source', { file: '${picture}' }, 100, 100);
+      add(scene.id, 'Masked', 'image_source', { file: '${picture}' }, 1500, 600);
+      const filters = sm.getResource('SourceFiltersService');
+      const masked = scene.getNodeByName('Masked').sourceId;
+      run('AddFilterCommand', masked, 'mask_filter', 'Mask');
+      filters.setSettings(masked, 'Mask', { type: 'color_mask', image_path: '${mask}' });
       add(scene.id, 'Film', 'ffmpeg_source', { local_file: '${film}', clearWhenEnded: false }, 1000, 100);
       add(scene.id, 'Text', 'text_gdiplus', { text: '██', font: { face: 'DejaVu Sans', size: 200 } }, 100, 700);
       const inner = scenes.createScene('Inner');
       add(inner.id, 'Badge', 'image_source', { file: '${badge}' }, 0, 0);
+      filters.addPresetFilter(inner.getNodeByName('Badge').sourceId, 'luts/inverted.png');
       run('CreateExistingItemCommand', scene.id, inner.id);
       const nested = scene.getNodeByName('Inner');
       nested.setTransform({ position: { x: 960, y: 540 }, scale: { x: 0.5, y: 0.5 } });
@@ -106,7 +115,7 @@ test(
     const sources = new RowList(studio, preview.page, 'Sources');
     await expect
       .poll(() => sources.readTitles(), patiently)
-      .toEqual(['Folder', 'Text', 'Film', 'Picture']);
+      .toEqual(['Folder', 'Text', 'Film', 'Masked', 'Picture']);
   },
   twoStarts,
 );
