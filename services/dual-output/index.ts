@@ -90,18 +90,16 @@ export class DualOutputService extends PersistentStatefulService<DualOutputState
       if (this.state.isLoading) this.setIsLoading(false);
     });
     this.collectionHandled.subscribe(() => this.setIsLoading(false));
-    this.userService.userLogout.subscribe(() => {
-      if (this.state.dualOutputMode) void this.setDualOutputMode(false);
-    });
+    this.userService.accountClosed.subscribe(() => void this.endWithAccount());
   }
 
-  /** It takes a user who is logged in and, to switch it on, the recommended stream settings. */
+  /** To switch it on takes a user who is logged in, and the recommended stream settings. */
   async setDualOutputModeIfPossible(
     status = true,
     skipShowVideoSettings = false,
     showGoLiveWindow = false,
   ) {
-    if (!this.userService.isLoggedIn) return;
+    if (status && !this.userService.isLoggedIn) return;
     if (!status || this.streamSettingsService.protectedModeEnabled) {
       return this.setDualOutputMode(status, skipShowVideoSettings, showGoLiveWindow);
     }
@@ -313,6 +311,13 @@ export class DualOutputService extends PersistentStatefulService<DualOutputState
 
   setIsLoading(status: boolean) {
     this.SET_IS_LOADING(status);
+  }
+
+  /** What is on air stays as it is until the stream ends. */
+  private async endWithAccount() {
+    await this.streamingService.untilOffAir();
+    if (!this.state.dualOutputMode || this.userService.isLoggedIn) return;
+    await this.setDualOutputMode(false, true);
   }
 
   private prepareScenes(failure: string, prepare: (scene: Scene) => void) {

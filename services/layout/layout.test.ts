@@ -1,10 +1,11 @@
 import { startWorker } from 'services/core/worker.fixture';
 import type { CustomizationService } from 'services/customization';
 import type { I18nService } from 'services/i18n';
+import type { UserService } from 'services/user';
 import { expect, test } from 'vitest';
 import type { LayoutService } from './index';
 import { ELayout, LAYOUT_DATA } from './layout-data';
-import { createTab } from './tabs';
+import { createTab, defaultTabId } from './tabs';
 
 const key = 'PersistentStatefulService-LayoutService';
 
@@ -36,6 +37,7 @@ async function start(stored?: object, preferences: object = {}) {
   return {
     used,
     layout: getService<LayoutService>('LayoutService'),
+    user: getService<UserService>('UserService'),
     preferences: getService<CustomizationService>('CustomizationService').state,
     async restart() {
       await new Promise(resolve => setTimeout(resolve));
@@ -117,4 +119,11 @@ test.each([
   const placed = Object.entries(layout.views.currentTab.slottedElements);
   expect(placed.filter(([, { slot }]) => slot === '2').map(([name]) => name)).toEqual([second]);
   expect(preferences.legacyEvents).toBe(staysOn);
+});
+
+test('without an account the default tab shows, since no other one is in the navigation', async () => {
+  const { layout, user } = await start();
+  layout.addTab('Chat', 'icon-studio');
+  user.accountClosed.next();
+  expect(layout.state.currentTab).toBe(defaultTabId);
 });

@@ -6,7 +6,7 @@ import type { StreamingService } from './streaming-service';
 /** The last file is announced right after the end of its recording, unless there is none. */
 const announcementLimit = 1000;
 
-const untilOffline = (statuses: Observable<string>) =>
+export const untilOffline = (statuses: Observable<string>) =>
   firstValueFrom(statuses.pipe(filter(status => status === 'offline')));
 
 async function untilRecorded({ recordingStatusChange, latestRecordingPath }: StreamingService) {

@@ -24,7 +24,7 @@ import { describeFailure } from 'util/requests';
 import { settlesWithin, sleep } from 'util/time';
 import { ChannelInformation } from './channel-information';
 import { formatDuration } from './durations';
-import { endOutputs, endStream } from './end-outputs';
+import { endOutputs, endStream, untilOffline } from './end-outputs';
 import { describeRelayFailure, typeFailure, withType } from './go-live-errors';
 import { GoLiveSequence } from './go-live-sequence';
 import { OutputErrors } from './output-errors';
@@ -364,6 +364,11 @@ export class StreamingService extends StatefulService<StreamingServiceState> {
     this.sequence.abandon();
     await endStream(this, this.transmission.outputs);
     await this.untilPlatformsAreTold();
+  }
+
+  /** Settles at once when there is no stream. */
+  async untilOffAir() {
+    if (this.isStreaming) await untilOffline(this.streamingStatusChange);
   }
 
   private untilPlatformsAreTold() {

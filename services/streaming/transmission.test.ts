@@ -71,6 +71,8 @@ test('it asks first, and starts once however often it is told to', async () => {
   await press('Cancel');
   expect([takeOrders(), isDisplayAwake(outputs)]).toEqual([[], true]);
   void streaming.toggleStreaming();
+  void streaming.toggleStreaming();
+  expect(boxes.boxes).toHaveLength(1);
   await press('End Stream');
   expect(takeOrders()).toEqual(['stopStreaming false']);
 });

@@ -53,6 +53,8 @@ export class Transmission {
   private letDisplaySleep = () => {};
   /** The box that asks whether to start. */
   private startQuestion: string | null = null;
+  /** From the question to the user until the engine was told. */
+  private pendingStop: Promise<boolean> | null = null;
 
   get isStarting() {
     return this.pendingStart !== null || this.startQuestion !== null;
@@ -87,12 +89,20 @@ export class Transmission {
     this.prepared.clear();
   }
 
-  /** False when nothing was sent yet, or the user thinks again. */
+  /** False when nothing was sent yet, or the user thinks again. Who asks twice is asked once. */
   async stop(): Promise<boolean> {
     if (this.startQuestion) {
       this.messageBoxesService.answer(this.startQuestion, 0);
       return false;
     }
+    if (this.pendingStop) this.windowsService.setWindowOnTop(this.askingWindow);
+    this.pendingStop ??= this.confirmAndStop().finally(() => {
+      this.pendingStop = null;
+    });
+    return this.pendingStop;
+  }
+
+  private async confirmAndStop(): Promise<boolean> {
     const { settings } = this.streamSettingsService;
     if (settings.warnBeforeStoppingStream) {
       const question = $t('Are you sure you want to stop streaming?');
@@ -209,10 +219,17 @@ export class Transmission {
     }
   }
 
-  private async confirm(action: string, message: string, id?: string) {
+  private get askingWindow() {
     const { isShown, componentName } = this.windowsService.state.child;
+    return isShown && componentName === 'GoLiveWindow' ? 'child' : 'main';
+  }
+
+  /** In sight: the user may have pressed a hotkey in a game. */
+  private async confirm(action: string, message: string, id?: string) {
+    const windowId = this.askingWindow;
+    this.windowsService.setWindowOnTop(windowId);
     const box: MessageBox = {
-      ...(isShown && componentName === 'GoLiveWindow' && { windowId: 'child' }),
+      windowId,
       type: 'warning',
       title: action,
       message,

@@ -11,6 +11,7 @@ import { AppIcon } from 'views/shared/AppIcon';
 import { BrambleSvg } from 'views/shared/BrambleSvg';
 import { Banner } from './Banner';
 import { closeWindow } from './close-window';
+import { RunningOutputs } from './footer/RunningOutputs';
 import { useMaximized } from './maximized';
 import styles from './TitleBar.module.css';
 import { dragWindow } from './window-drag';
@@ -64,6 +65,7 @@ export default function TitleBar({ windowId, className }: TitleBarProps) {
       >
         {title}
       </div>
+      {windowId === 'main' && <RunningOutputs />}
       {!isMac && (
         <div className={styles.actions}>
           {isDevelopment() && (

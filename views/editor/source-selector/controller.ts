@@ -123,7 +123,7 @@ export class SourceSelectorController {
   }
 
   get dualOutputTitle() {
-    return this.isDualOutputActive && Services.UserService.isLoggedIn
+    return this.isDualOutputActive
       ? $t('Disable Dual Output')
       : $t('Enable Dual Output to stream to horizontal & vertical platforms simultaneously');
   }
@@ -298,14 +298,14 @@ export class SourceSelectorController {
 
   toggleDualOutput() {
     const { DualOutputService, StreamingService, TransitionsService, UserService } = Services;
-    if (!UserService.isLoggedIn) return this.handleShowModal(true);
+    const wasOn = this.isDualOutputActive;
+    if (!wasOn && !UserService.isLoggedIn) return this.handleShowModal(true);
     if (StreamingService.views.isMidStreamMode) {
       return this.showError($t('Cannot toggle Dual Output while live.'));
     }
     if (TransitionsService.views.studioMode) {
       return this.showError($t('Cannot toggle Dual Output while in Studio Mode.'));
     }
-    const wasOn = this.isDualOutputActive;
     DualOutputService.actions.setDualOutputModeIfPossible(!wasOn, wasOn);
     recordDualOutputUse('SourceSelector');
     if (!wasOn && this.selectiveRecordingEnabled) void tellOfDisabledCanvas('child');

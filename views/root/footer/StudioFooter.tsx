@@ -31,9 +31,10 @@ async function offerStreaming() {
 /** The bar at the bottom of the main window: how the studio does, and the buttons of its outputs. */
 export default function StudioFooterComponent() {
   const { NavigationService, RecordingModeService, StreamingService, UserService } = Services;
-  const { isLoggedIn, isRecordingMode, canSchedule } = useStoreState(() => ({
+  const { isLoggedIn, isRecordingMode, isOnAir, canSchedule } = useStoreState(() => ({
     isLoggedIn: UserService.views.isLoggedIn,
     isRecordingMode: RecordingModeService.views.isRecordingModeEnabled,
+    isOnAir: StreamingService.views.isStreaming || StreamingService.views.isGoingLive,
     canSchedule: StreamingService.views.supports('stream-schedule'),
   }));
 
@@ -61,7 +62,9 @@ export default function StudioFooterComponent() {
             onClick={() => NavigationService.actions.navigate('StreamScheduler')}
           />
         )}
-        {isRecordingMode ? <RecordingButton /> : <StartStreamingButton />}
+        {/* The mode hides how to start a stream, never how to end one. */}
+        {(!isRecordingMode || isOnAir) && <StartStreamingButton />}
+        {isRecordingMode && <RecordingButton />}
       </div>
     </footer>
   );

@@ -19,9 +19,11 @@ export function EditorTabs({ type = 'root' }: { type?: 'root' | 'submenu' }) {
     isEditorOn: SideNavService.views.menuItemStatus[EMenuItemKey.Editor],
   }));
   const isRoot = type === 'root';
+  // Else nothing would lead back to it.
+  const hasDefault = !isRoot || isEditorOn || currentTab === defaultTabId || tabs.length === 1;
 
   return tabs
-    .filter(tab => !isRoot || isEditorOn || tab.key !== defaultTabId)
+    .filter(tab => hasDefault || tab.key !== defaultTabId)
     .map(({ key: id, title, icon, trackingTarget }) => {
       const key = isRoot ? id : subKeyOf(id);
       const isActive = isOnScreen && id === currentTab;

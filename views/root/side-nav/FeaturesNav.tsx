@@ -23,10 +23,20 @@ import { useCurrentItem } from './use-current-item';
 /** The open menu has them below "Editor". */
 const editorTools = [EMenuItemKey.LayoutEditor, EMenuItemKey.StudioMode];
 
+/** Whether the tools of the editor show there. */
+function isBelowEditor() {
+  const { views } = Services.SideNavService;
+  const isExpanded = views.getExpandedMenuItems(ENavName.TopNav)?.includes(EMenuItemKey.Editor);
+  return Services.UserService.views.isLoggedIn && views.isOpen && Boolean(isExpanded);
+}
+
 function isListed({ key, isActive }: SideNavMenuItem) {
-  const { IncrementalRolloutService, SideNavService, UserService } = Services;
+  const { IncrementalRolloutService, SideNavService, TransitionsService, UserService } = Services;
   const { views } = SideNavService;
   if (key === EMenuItemKey.Editor) return true;
+  if (key === EMenuItemKey.StudioMode && TransitionsService.views.studioMode) {
+    return !isBelowEditor();
+  }
   if (!isActive) return false;
   if (!UserService.views.isLoggedIn) return views.loggedOutMenuItemKeys.includes(key);
   if (views.compactView) return compactMenuItemKeys.includes(key);

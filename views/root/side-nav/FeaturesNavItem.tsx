@@ -34,7 +34,7 @@ export function FeaturesNavItem({ menuItem, isSubMenuItem, ...props }: FeaturesN
   const isActive = isStudioMode ? studioMode : isCurrent;
 
   function onClick() {
-    if (isStudioMode && DualOutputService.views.dualOutputMode) {
+    if (isStudioMode && !studioMode && DualOutputService.views.dualOutputMode) {
       message.error($t('Cannot toggle Studio Mode in Dual Output Mode.'));
     } else {
       props.handleNavigation(menuItem);

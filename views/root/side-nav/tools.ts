@@ -46,7 +46,4 @@ export function getLogOutQuestion(username?: string): string {
   return isStreaming || isGoingLive ? `${question} ${$t('This ends your stream.')}` : question;
 }
 
-export function logOut() {
-  Services.DualOutputService.actions.setDualOutputModeIfPossible(false, true);
-  Services.UserService.actions.logOut();
-}
+export const logOut = () => Services.UserService.actions.logOut();

@@ -6,6 +6,7 @@ import { useMeasure } from 'views/hooks/use-measure';
 import { useRealmObject } from 'views/hooks/use-realm-object';
 import { useStoreState } from 'views/hooks/use-store-state';
 import { NamedView } from 'views/registry/NamedView';
+import { hasFooter } from 'views/root/footer/has-footer';
 import { Services } from 'views/services';
 import styles from './Contents.module.css';
 import { DockPane } from './DockPane';
@@ -54,7 +55,9 @@ export function Contents({ page, params, loading }: ContentsProps) {
           <NamedView name={page} componentProps={{ params, onTotalWidth: setMinEditorWidth }} />
         </main>
         {!isAlone && (
-          <div className={styles.footer}>{!loading && <NamedView name="StudioFooter" />}</div>
+          <div className={styles.footer}>
+            {hasFooter(page, loading) && <NamedView name="StudioFooter" />}
+          </div>
         )}
       </div>
       {!leftDock && dock}

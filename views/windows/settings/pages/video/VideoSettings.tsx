@@ -57,7 +57,7 @@ export function VideoSettings() {
   const [showModal, setShowModal] = useState(false);
 
   function toggleDualOutput(turnsOn: boolean) {
-    if (!UserService.isLoggedIn) return setShowModal(turnsOn);
+    if (turnsOn && !UserService.isLoggedIn) return setShowModal(true);
     const obstacle = findObstacle();
     if (obstacle) void message.error(obstacle);
     else setShowDualOutput(turnsOn);
