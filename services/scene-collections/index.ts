@@ -173,23 +173,32 @@ export class SceneCollectionsService extends Service {
     return this.thenSync(this.runSwitch(() => this.switchToNew(options)));
   }
 
-  @RunInLoadingMode({ hideStyleBlockers: false })
-  async installOverlay(url: string, name: string) {
-    const path = await this.overlays.downloadOverlay(url, progress =>
+  /** The studio stays as it is until the file is there. False when the user cancels that. */
+  async installOverlay(url: string, name: string): Promise<boolean> {
+    const path = await this.overlays.downloadToInstall(url, name, progress =>
       this.downloadProgress.next(progress),
     );
+    if (path === null) return false;
     try {
-      await this.loadOverlay(path, this.suggestName(name));
+      const load = await this.overlays.unpackOverlay(path);
+      const install = async () => {
+        await this.switchToOverlay(load, this.suggestName(name));
+        this.scenesService.repair();
+      };
+      await this.appService.runInLoadingMode(install, { hideStyleBlockers: false });
     } finally {
       await rm(path, { force: true });
     }
-    this.scenesService.repair();
+    return true;
   }
 
   /** A file that is no overlay changes nothing. Of one that loads in part, that part stays. Both reject. */
-  @RunInLoadingMode()
   async loadOverlay(path: string, name: string) {
     const load = await this.overlays.unpackOverlay(path);
+    await this.appService.runInLoadingMode(() => this.switchToOverlay(load, name));
+  }
+
+  private async switchToOverlay(load: () => Promise<void>, name: string) {
     let loading: Promise<void> | undefined;
     const setupFunction = async (soundDevices: SourceRecord[]) => {
       // First, since filters of the overlay can listen to them.

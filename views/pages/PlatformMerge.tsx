@@ -51,7 +51,8 @@ async function installOverlay({ overlayUrl, overlayName }: PlatformMergeParams) 
   try {
     if (overlayUrl && overlayName) {
       requireLibraryOverlay(overlayUrl);
-      await Services.SceneCollectionsService.actions.return.installOverlay(overlayUrl, overlayName);
+      const { actions } = Services.SceneCollectionsService;
+      if (!(await actions.return.installOverlay(overlayUrl, overlayName))) return;
     }
     showStudio();
   } catch (failure) {

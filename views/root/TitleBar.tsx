@@ -13,6 +13,7 @@ import { Banner } from './Banner';
 import { closeWindow } from './close-window';
 import { RunningOutputs } from './footer/RunningOutputs';
 import { useMaximized } from './maximized';
+import { OverlayDownload } from './OverlayDownload';
 import styles from './TitleBar.module.css';
 import { dragWindow } from './window-drag';
 
@@ -98,7 +99,12 @@ export default function TitleBar({ windowId, className }: TitleBarProps) {
   return (
     <>
       {bar}
-      {windowId === 'main' && <Banner />}
+      {windowId === 'main' && (
+        <>
+          <Banner />
+          <OverlayDownload />
+        </>
+      )}
     </>
   );
 }

@@ -1,7 +1,7 @@
 import { existsSync, mkdirSync } from 'node:fs';
 import { mkdtemp, readFile, rm, stat, writeFile } from 'node:fs/promises';
 import { join, parse } from 'node:path';
-import { Inject, Service } from 'services/core';
+import { Inject, mutation, StatefulService } from 'services/core';
 import { $t } from 'services/i18n';
 import type { MessageBoxesService } from 'services/message-boxes';
 import type { ScenesService } from 'services/scenes';
@@ -22,11 +22,20 @@ const mostConfigBytes = 2 ** 24;
 /** After a failed copy, others may still be writing there. */
 const removeFolder = (path: string) => rm(path, { recursive: true, force: true, maxRetries: 5 });
 
+interface OverlaysState {
+  /** Of the overlay that is to be installed; `percent` goes from 0 to 1. */
+  download: { name: string; percent: number } | null;
+}
+
 /** Scenes with their files as archives, which fit any computer and any canvas. */
-export class OverlaysPersistenceService extends Service {
+export class OverlaysPersistenceService extends StatefulService<OverlaysState> {
+  static override initialState: OverlaysState = { download: null };
+
   @Inject() private messageBoxesService!: MessageBoxesService;
   @Inject() private scenesService!: ScenesService;
   @Inject() private selectionService!: SelectionService;
+
+  private cancellation = new AbortController();
 
   get overlaysDirectory() {
     return join(getStartRecord().paths.userData, 'Overlays');
@@ -37,10 +46,43 @@ export class OverlaysPersistenceService extends Service {
   }
 
   /** Answers the path of a temporary file, which the caller removes. */
-  async downloadOverlay(url: string, onProgress?: (progress: DownloadProgress) => void) {
+  async downloadOverlay(
+    url: string,
+    onProgress?: (progress: DownloadProgress) => void,
+    signal?: AbortSignal,
+  ) {
     const path = join(getStartRecord().paths.temp, `${uuid()}.overlay`);
-    await downloadFile(url, path, onProgress);
+    await downloadFile(url, path, onProgress, { signal });
     return path;
+  }
+
+  /** The same, in sight of the user: null when they cancel it. One at a time. */
+  async downloadToInstall(
+    url: string,
+    name: string,
+    onProgress: (progress: DownloadProgress) => void,
+  ): Promise<string | null> {
+    if (this.state.download) throw new Error($t('Another theme is being installed.'));
+    this.SET_DOWNLOAD({ name, percent: 0 });
+    this.cancellation = new AbortController();
+    const { signal } = this.cancellation;
+    const report = (progress: DownloadProgress) => {
+      const percent = Math.floor(progress.percent * 100) / 100;
+      if (this.state.download?.percent !== percent) this.SET_DOWNLOAD({ name, percent });
+      onProgress(progress);
+    };
+    try {
+      return await this.downloadOverlay(url, report, signal);
+    } catch (failure) {
+      if (signal.aborted) return null;
+      throw failure;
+    } finally {
+      this.SET_DOWNLOAD(null);
+    }
+  }
+
+  cancelDownload() {
+    this.cancellation.abort();
   }
 
   async saveOverlay(path: string) {
@@ -106,5 +148,10 @@ export class OverlaysPersistenceService extends Service {
     if (!first) return;
     first.makeActive();
     this.selectionService.views.globalSelection.reset();
+  }
+
+  @mutation()
+  private SET_DOWNLOAD(download: OverlaysState['download']) {
+    this.state.download = download;
   }
 }

@@ -35,7 +35,11 @@ export function ThemeSelector() {
     );
     try {
       const address = getDefined(OnboardingService.themeUrl(id));
-      await SceneCollectionsService.actions.return.installOverlay(address, name);
+      const isInstalled = await SceneCollectionsService.actions.return.installOverlay(
+        address,
+        name,
+      );
+      if (!isInstalled) return setInstallation('none');
     } catch (failure) {
       warnOfFailure('The theme was not installed', failure);
       setInstallation('failed');

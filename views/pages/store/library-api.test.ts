@@ -47,6 +47,25 @@ test('an overlay that is refused or fails is told, and of two clicks one install
   expect(studio.itemNames()).toEqual(expect.arrayContaining(['Snow', 'Harbour Alerts']));
 });
 
+test('a download leaves the studio as it is, and can be cancelled without a complaint', async () => {
+  const { api, overlay, Services, ...studio } = await start();
+  const before = studio.collectionNames();
+  const seen: unknown[] = [];
+  Services.SceneCollectionsService.downloadProgress.subscribe(() => {
+    const { download } = Services.OverlaysPersistenceService.state;
+    seen.push([Services.AppService.state.loading, download?.name]);
+    Services.OverlaysPersistenceService.cancelDownload();
+  });
+  await api.installOverlay(overlay, 'Harbour');
+  expect(seen).toEqual([[false, 'Harbour']]);
+  expect([studio.page(), studio.collectionNames(), studio.messages()]).toEqual([
+    'BrowseOverlays',
+    before,
+    [],
+  ]);
+  expect(Services.OverlaysPersistenceService.state.download).toBeNull();
+});
+
 test('a theme for several platforms leads an account with Facebook to link another', async () => {
   const { api, overlay, user, Services, downloads } = await start();
   vi.spyOn(Object.getPrototypeOf(user.views), 'linkedPlatforms', 'get').mockReturnValue([

@@ -67,7 +67,7 @@ export function createOverlaysApi() {
     Services;
   let isRunning = false;
 
-  /** False when nothing was begun. */
+  /** False when nothing was begun, or the user has cancelled it. */
   async function install(url: unknown, name: unknown, onProgress?: unknown, merge?: unknown) {
     requireLibraryOverlay(url);
     if (typeof name !== 'string') throw new Error('The theme has no name');
@@ -84,13 +84,12 @@ export function createOverlaysApi() {
     }
     isRunning = true;
     try {
-      await withProgress(SceneCollectionsService.downloadProgress, onProgress, () =>
+      return await withProgress(SceneCollectionsService.downloadProgress, onProgress, () =>
         SceneCollectionsService.actions.return.installOverlay(url, name),
       );
     } finally {
       isRunning = false;
     }
-    return true;
   }
 
   return {
