@@ -111,7 +111,7 @@ export class GuestCamService extends StatefulService<GuestCamState> {
       if (status === EStreamingState.Offline) this.reports.streamRecorded = false;
       else this.reports.recordStreamAnalytics(this.state.guests.length);
     });
-    this.userService.accountClosed.subscribe(() => this.forgetAccount());
+    this.userService.accountClosed.subscribe(() => void this.endWithAccount());
     NodeObs.RegisterConnectorLossCallback(() => void this.startAfresh(this.isSendingAsGuest));
     this.notices.announceFeature().catch(logError);
   }
@@ -206,20 +206,34 @@ export class GuestCamService extends StatefulService<GuestCamState> {
     this.notices.markAsRead(this.views.getGuestByStreamId(streamId)?.notificationId);
   }
 
-  /** Opens the room of an invitation. The user still has to allow sending. */
+  /**
+   * Opens the room of an invitation, which any web page can link to. The user still has to allow sending.
+   * The present room goes only for one that answers, and one with guests not unasked.
+   */
   async joinAsGuest(inviteHash: string) {
     if (!inviteHash) return;
-    this.SET_PRODUCE_OK(false);
-    await this.cleanUpSocketConnection();
+    try {
+      await this.api.getSocketConfig(inviteHash);
+    } catch (failure) {
+      warn(failure);
+      return this.notices.tellOfFailure();
+    }
+    if (this.state.guests.length > 0 && !(await this.notices.confirmLeaving())) return;
+    await this.stop();
     this.SET_JOIN_AS_GUEST(inviteHash);
     this.SET_HOST_NAME(null);
     if (await this.enterRoom()) this.sourcesService.showGuestCamProperties(this.views.source);
   }
 
   async disconnectFromHost() {
-    if (!this.state.joinAsGuestHash) return;
+    if (this.state.joinAsGuestHash) await this.stop();
+  }
+
+  /** Ends the room and all sending. Whoever comes by a link meets nobody until the user starts again. */
+  async stop() {
+    this.SET_PRODUCE_OK(false);
     this.SET_JOIN_AS_GUEST(null);
-    await this.reconnect();
+    await this.cleanUpSocketConnection();
   }
 
   /** Gives the acknowledgement, also one that tells of an error. */
@@ -465,6 +479,15 @@ export class GuestCamService extends StatefulService<GuestCamState> {
   private dropProducer() {
     this.producer?.destroy();
     this.producer = undefined;
+  }
+
+  /** Guests whom the audience sees stay until the stream ends. */
+  private async endWithAccount() {
+    const { isStreaming } = this.streamingService;
+    if (isStreaming && this.state.guests.some(({ showOnStream }) => showOnStream)) {
+      await this.streamingService.untilOffAir();
+    }
+    this.forgetAccount();
   }
 
   private forgetAccount() {

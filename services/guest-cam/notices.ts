@@ -4,6 +4,7 @@ import { Inject } from 'services/core';
 import { type DismissablesService, EDismissable } from 'services/dismissables';
 import { $t } from 'services/i18n';
 import { EAvailableFeatures, type IncrementalRolloutService } from 'services/incremental-rollout';
+import type { MessageBoxesService } from 'services/message-boxes';
 import { ENotificationType, type NotificationsService } from 'services/notifications';
 
 /** What the guest camera tells the user outside its window. */
@@ -12,6 +13,7 @@ export class Notices {
   @Inject() private dismissablesService!: DismissablesService;
   @Inject() private incrementalRolloutService!: IncrementalRolloutService;
   @Inject() private jsonrpcService!: JsonrpcService;
+  @Inject() private messageBoxesService!: MessageBoxesService;
   @Inject() private notificationsService!: NotificationsService;
 
   /** Once, to users who knew the studio without it. */
@@ -42,6 +44,16 @@ export class Notices {
         'Pairview could not connect. Check your connection, and the link if you are a guest.',
       ),
     });
+  }
+
+  async confirmLeaving() {
+    const answer = await this.messageBoxesService.show({
+      type: 'warning',
+      message: $t('You are about to join another room. Your guests will be disconnected.'),
+      buttons: [$t('Cancel'), $t('Join')],
+      cancelId: 0,
+    });
+    return answer === 1;
   }
 
   tellOfEndedVisit() {

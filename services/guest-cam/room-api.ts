@@ -35,8 +35,8 @@ export class RoomApi {
     return this.ask<{ hash: string }>('regenerate', 'POST');
   }
 
-  async getSocketConfig() {
-    const config = await this.askOfRoom<SocketConfig>('io/config');
+  async getSocketConfig(hash = this.otherHash) {
+    const config = await this.askOfRoom<SocketConfig>('io/config', hash);
     hideInLog(config.token);
     return config;
   }
@@ -44,7 +44,7 @@ export class RoomApi {
   async getTurnConfig(): Promise<TurnConfig> {
     const { turn, otherHash: hash } = this;
     if (turn?.hash === hash && turn.config.expires_at > Date.now()) return turn.config;
-    const config = await this.askOfRoom<TurnConfig>('turn/config');
+    const config = await this.askOfRoom<TurnConfig>('turn/config', hash);
     hideInLog(config.credential);
     log('Fetched new TURN config', config);
     this.turn = { hash, config };
@@ -60,8 +60,7 @@ export class RoomApi {
     return Utils.env.QMD_GUEST_CAM_HASH || this.guestCamService.state.joinAsGuestHash || '';
   }
 
-  private async askOfRoom<Answer>(path: string): Promise<Answer> {
-    const hash = this.otherHash;
+  private async askOfRoom<Answer>(path: string, hash: string): Promise<Answer> {
     if (!hash) return this.ask(path);
     // However they are encoded, an address takes these for a way to another folder.
     if (hash === '.' || hash === '..') throw new Error('This is no invite link');

@@ -51,8 +51,9 @@ function Room() {
 /** The window of the guest camera: the invitation, what guests get, and a tab for each of them. */
 export default function GuestCamProperties() {
   const [controller] = useState(() => new GuestCamController());
-  const loggedIn = useStoreState(() => controller.loggedIn);
-  if (!loggedIn) {
+  // A room can outlast the login while its guests are on air.
+  const isUsable = useStoreState(() => controller.loggedIn || controller.produceOk);
+  if (!isUsable) {
     return (
       <ModalLayout>
         <Alert type="error" showIcon title={$t('You must be logged in to use Pairview.')} />

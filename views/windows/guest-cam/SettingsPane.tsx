@@ -73,6 +73,7 @@ export function SettingsPane() {
   const { actions } = Services.GuestCamService;
   const view = useStoreState(() => ({
     joinAsGuest: controller.joinAsGuest,
+    isSending: controller.produceOk,
     webcam: controller.videoProducerSource?.sourceId,
     microphone: controller.audioProducerSource?.sourceId,
     shared: controller.screenshareProducerSource?.sourceId ?? '',
@@ -89,6 +90,13 @@ export function SettingsPane() {
   return (
     <Form layout="vertical">
       {view.joinAsGuest ? <HostConnection /> : <Invitation />}
+      {view.isSending && !view.joinAsGuest && (
+        <InputWrapper>
+          <Button danger onClick={() => actions.stop()}>
+            {$t('Stop Pairview')}
+          </Button>
+        </InputWrapper>
+      )}
       <h2 className={styles.heading}>
         {$t('The webcam and microphone source you select below will be broadcast to your guests.')}
       </h2>
