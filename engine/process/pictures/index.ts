@@ -215,14 +215,15 @@ export class PicturesSide {
         give(mode, this.renderer.canvas({ ...view, mode }, true));
     }
     if (this.model.camera?.context === context.contextId)
-      give('camera', this.renderer.camera(view));
+      give('camera', this.renderer.camera(this.renderer.forViewers(view)));
   }
 
   /** A scene is sent as the first canvas shows it. */
   private giveToGuests(view: View) {
     const [first] = this.model.contexts.values();
     if (view.context !== first) return;
-    this.connector.sendPictures(source => this.renderer.picture(source, view), view.time);
+    const seen = this.renderer.forViewers(view);
+    this.connector.sendPictures(source => this.renderer.picture(source, seen), view.time);
   }
 
   private giveToPreviews(view: View) {

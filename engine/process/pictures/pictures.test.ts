@@ -88,6 +88,12 @@ test('outputs get each canvas as often as its rate says, apart where items say s
   const recorded = await (await studio.watch({ mode: 'recording' }))();
   expect(pixelAt(streamed, 160, 10)).toEqual([0, 0, 0]);
   expect(pixelAt(recorded, 160, 10)).toEqual([0, 255, 0]);
+
+  const camera = { device: { kind: 'file', path: '' } as const, context: 1, source: null };
+  studio.apply({ op: 'put-camera', state: camera });
+  await eventually(() => expect(studio.cameraPicture[10 * 320 + 10]).toBeGreaterThan(50));
+  expect(studio.cameraPicture[10 * 320 + 160], 'what only the recording shows').toBe(16);
+  studio.apply({ op: 'put-camera', state: null });
 });
 
 test('frames that the engine is too late for are left out and counted', async () => {

@@ -57,6 +57,11 @@ export class Renderer {
     return surface;
   }
 
+  /** For the virtual camera and guests: what is hidden on the stream is meant for no viewer. */
+  forViewers(view: View): View {
+    return { ...view, mode: this.distinctMode('stream') };
+  }
+
   /** What the virtual camera shows: the program, or one object as large as it fits. */
   camera(view: View): Surface {
     if (this.model.camera?.source === null) return this.canvas(view, true);

@@ -27,6 +27,8 @@ export class TestStudio {
   readonly soundOf = new Map<number, { samples: number; peak: number }>();
   readonly wanted = new Set<string>();
   readonly given: Omit<ComposedPicture, 'i420'>[] = [];
+  /** The latest picture of the virtual camera, its brightness first. */
+  cameraPicture = new Uint8Array();
   private readonly folder = mkdtempSync(join(tmpdir(), 'studio-'));
   private pictures!: PicturesSide;
   private sockets: WebSocket[] = [];
@@ -67,7 +69,10 @@ export class TestStudio {
 
   private readonly outputs: PictureConsumer = {
     wants: (contextId, mode) => this.wanted.has(`${contextId} ${mode}`),
-    onPicture: ({ i420: _, ...picture }) => this.given.push(picture),
+    onPicture: ({ i420, ...picture }) => {
+      if (picture.mode === 'camera') this.cameraPicture = i420.slice();
+      this.given.push(picture);
+    },
   };
 
   /** That were due so far. */
