@@ -6,8 +6,6 @@ import { ETransitionType } from './records';
 /** The engine's kind of copy whose items show the same inputs. */
 const sharedInputs = 1;
 
-const copyOf = (scene: obs.Scene) => scene.copyAs(`scene_copy_${uuid()}`, sharedInputs);
-
 /** The ids of the sources that it shows, at any depth. */
 function listSources(scene: obs.Scene): string[] {
   const shown = scene.listItems().flatMap(item => (item.visible && item.source) || []);
@@ -16,6 +14,17 @@ function listSources(scene: obs.Scene): string[] {
     return inner ? listSources(inner) : name;
   });
 }
+
+interface LiveScene {
+  copy: obs.Scene;
+  sourceIds: string[];
+}
+
+/** The scenes inside of a copy are copies too, which nobody finds by name. */
+const copyOf = (scene: obs.Scene): LiveScene => ({
+  copy: scene.copyAs(`scene_copy_${uuid()}`, sharedInputs),
+  sourceIds: [...new Set(listSources(scene))],
+});
 
 /**
  * The engine's objects for one stay in studio mode. The program shows a copy of a scene, which edits don't
@@ -26,7 +35,7 @@ export class StudioStage {
     ETransitionType.Cut,
     `studio_transition_${uuid()}`,
   );
-  private live: obs.Scene;
+  private live: LiveScene;
   /** The name of the transition that is taking a scene live. */
   private running: string | null = null;
 
@@ -51,9 +60,9 @@ export class StudioStage {
   }
 
   showLive() {
-    cutProgramTo(this.live);
+    cutProgramTo(this.live.copy);
     this.running = null;
-    this.onLive(listSources(this.live));
+    this.onLive(this.live.sourceIds);
   }
 
   /** Does nothing until the one before has arrived. */
@@ -62,21 +71,21 @@ export class StudioStage {
     this.running = transition.name;
     const from = this.live;
     this.live = copyOf(scene);
-    this.onLive([...new Set([...listSources(from), ...listSources(this.live)])]);
-    leadProgram(transition, { from, to: this.live, duration });
+    this.onLive([...new Set([...from.sourceIds, ...this.live.sourceIds])]);
+    leadProgram(transition, { from: from.copy, to: this.live.copy, duration });
     // The transition holds it until its end.
-    from.release();
+    from.copy.release();
   }
 
   transitionStopped(name: string) {
     if (name !== this.running) return;
     this.running = null;
-    this.onLive(listSources(this.live));
+    this.onLive(this.live.sourceIds);
   }
 
   release() {
     obs.Global.removeFromBackstage(this.edited);
     this.edited.release();
-    this.live.release();
+    this.live.copy.release();
   }
 }
