@@ -77,6 +77,26 @@ test.each(cases)(
   },
 );
 
+test.each([
+  [
+    'dual output is off',
+    () => studio.dualOutput.setDualOutputMode(false, true),
+    (item: SceneItem) => item.setVisibility(false),
+  ],
+  [
+    'selective recording has one canvas',
+    () => streaming().setSelectiveRecording(true),
+    (item: SceneItem) => item.setStreamVisible(false),
+  ],
+])('an item that is hidden while %s takes its unseen partner along', async (_mode, enter, hide) => {
+  const item = studio.scenes.views.activeScene!.createAndAddSource('Film', 'ffmpeg_source');
+  await studio.dualOutput.setDualOutputMode(true, true);
+  await enter();
+  hide(item);
+  await studio.dualOutput.setDualOutputMode(true, true);
+  expect(readOnAir()).toEqual([]);
+});
+
 test('what is kept out of the stream is silent there, also in a collection opened while live', async () => {
   const { collections, scenes } = studio;
   const first = studio.activeId();
@@ -119,7 +139,8 @@ test('a change of collection leaves studio mode, and what is edited there stays 
 
 test('what studio mode keeps on air keeps its fader, until another scene is live', async () => {
   const { scenes, transitions, audio, sources } = studio;
-  const scene = scenes.views.activeScene!;
+  const scene = scenes.createScene('Inside the live one');
+  scenes.views.activeScene!.addSource(scene.id);
   const film = scene.createAndAddSource('Film', 'ffmpeg_source');
   const rows = () => audio.views.sourcesForCurrentScene.map(({ name }) => name);
   transitions.enableStudioMode();

@@ -234,7 +234,7 @@ export class SceneItem extends SceneItemNode<SceneItemState> implements Readonly
   }
 
   setVisibility(visible: boolean) {
-    this.setSettings({ visible });
+    this.getSelection().setVisibility(visible);
   }
 
   setLocked(locked: boolean) {
@@ -242,11 +242,11 @@ export class SceneItem extends SceneItemNode<SceneItemState> implements Readonly
   }
 
   setStreamVisible(streamVisible: boolean) {
-    this.setSettings({ streamVisible });
+    this.getSelection().setStreamVisible(streamVisible);
   }
 
   setRecordingVisible(recordingVisible: boolean) {
-    this.setSettings({ recordingVisible });
+    this.getSelection().setRecordingVisible(recordingVisible);
   }
 
   setDisplay(display: CanvasDisplay) {

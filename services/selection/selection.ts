@@ -5,6 +5,7 @@ import { addNodes, copyRecords, recordNodes } from 'services/scenes/node-records
 import { isFolder, isItem, type TransformPatch } from 'services/scenes/records';
 import type { ItemSettingsPatch } from 'services/scenes/scene-item';
 import type { Source } from 'services/sources';
+import type { StreamingService } from 'services/streaming';
 import type { CanvasDisplay } from 'services/video/canvas-display';
 import { getDefined } from 'util/defined';
 import type { Point } from 'util/item-geometry';
@@ -33,6 +34,7 @@ const center = AnchorPositions[AnchorPoint.Center];
 export class Selection {
   @Inject() protected scenesService!: ScenesService;
   @Inject() protected dualOutputService!: DualOutputService;
+  @Inject() private streamingService!: StreamingService;
 
   protected isFrozen = false;
   private ownState: SelectionState = { selectedIds: [], lastSelectedId: '' };
@@ -85,6 +87,17 @@ export class Selection {
     const wider = this.clone().add(partnerIds);
     // A folder's partner can bring further nodes along.
     return wider.getNodes().length > this.getNodes().length ? wider.withPartners() : wider;
+  }
+
+  /**
+   * The same with the partners on the vertical canvas, while the user can't see that. What is hidden would
+   * else come back with it.
+   */
+  withUnseenPartners(): Selection {
+    const { views } = this.dualOutputService;
+    if (views.dualOutputMode && !this.streamingService.state.selectiveRecording) return this;
+    const ids = this.getItems('horizontal').map(({ id }) => id);
+    return this.clone().add(views.getPartnerIds(ids, this.sceneId));
   }
 
   /** The same, in which the two nodes of a pair are one: the horizontal one. */
@@ -289,15 +302,15 @@ export class Selection {
   }
 
   setVisibility(visible: boolean) {
-    this.setSettings({ visible });
+    this.withUnseenPartners().setSettings({ visible });
   }
 
   setStreamVisible(streamVisible: boolean) {
-    this.setSettings({ streamVisible });
+    this.withUnseenPartners().setSettings({ streamVisible });
   }
 
   setRecordingVisible(recordingVisible: boolean) {
-    this.setSettings({ recordingVisible });
+    this.withUnseenPartners().setSettings({ recordingVisible });
   }
 
   setScaleFilter(scaleFilter: number) {

@@ -35,6 +35,10 @@ abstract class SetValueCommand<Value> extends Command {
 }
 
 export class HideItemsCommand extends SetValueCommand<boolean> {
+  constructor(selection: Selection, hidden: boolean) {
+    super(selection.withUnseenPartners(), hidden);
+  }
+
   get description() {
     const sourceName = firstName(this.selection);
     return $t(this.value ? 'Hide %{sourceName}' : 'Show %{sourceName}', { sourceName });
@@ -45,7 +49,7 @@ export class HideItemsCommand extends SetValueCommand<boolean> {
   }
 
   protected write(item: SceneItem, hidden: boolean) {
-    item.setVisibility(!hidden);
+    item.setSettings({ visible: !hidden });
   }
 }
 

@@ -145,24 +145,24 @@ test('each projector shows what its entry names', () => {
   ]);
 });
 
-test('with two canvases a row hides its item on both, and a preview on its own', () => {
+test('with two canvases a row hides its item on both, and a preview on those that the user sees', () => {
   const { dualOutput, selection, getService } = studio;
-  getService<StreamingService>('StreamingService').setSelectiveRecording(true);
   dualOutput.toggleDualOutputMode(true);
   dualOutput.convertSingleOutputToDualOutputCollection();
   const pair = [film, film.getPartner() as SceneItem];
   const row = pair.map(({ id }) => id);
   selection.select(row);
-  for (const [where, value] of [
-    ['', 'visible'],
-    [' on Stream', 'streamVisible'],
-    [' on Recording', 'recordingVisible'],
+  for (const [where, value, isSelective] of [
+    ['', 'visible', false],
+    [' on Stream', 'streamVisible', true],
+    [' on Recording', 'recordingVisible', true],
   ] as const) {
+    getService<StreamingService>('StreamingService').setSelectiveRecording(isSelective);
     for (const [label, display, expected] of [
       ['Hide', undefined, [false, false]],
       ['Show', undefined, [true, true]],
-      ['Hide', 'horizontal', [false, true]],
-      ['Hide', undefined, [false, false]],
+      ['Hide', 'horizontal', [false, !isSelective]],
+      [isSelective ? 'Show' : 'Hide', undefined, [isSelective, isSelective]],
     ] as const) {
       find(onItem({ display }), label + where).click!();
       expect(pair.map(item => item[value])).toEqual(expected);
