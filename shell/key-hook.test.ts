@@ -15,7 +15,7 @@ beforeAll(async () => {
     onKey: (combination, type) => heard.push(`${combination} ${type.replace('registerKey', '')}`),
     log: message => heard.push(message),
   });
-  for (const name of ['KeyV', 'KeyV+ctrl', 'F5+alt+shift', 'X1MouseButton', 'End'])
+  for (const name of ['KeyV', 'KeyV+ctrl', 'F5+alt+shift', 'X1MouseButton', 'LaunchApp2', 'End'])
     hook.setBound(name, true);
   await hook.start();
 });
@@ -40,6 +40,7 @@ test.each([
   ['keydown ctrl keydown v keyup ctrl keyup v', 'KeyV+ctrl down, KeyV+ctrl up'],
   ['key Num_Lock key ctrl+v key Num_Lock', 'KeyV+ctrl down, KeyV+ctrl up'],
   ['keydown v sleep 0.9 keyup v', 'KeyV down, KeyV up'],
+  ['key XF86Calculator', 'LaunchApp2 down, LaunchApp2 up'],
   ['click 8 click 9', 'X1MouseButton down, X1MouseButton up'],
 ])('%s is heard as "%s"', async (input, expected) => {
   expect(await hear(input)).toBe(expected);

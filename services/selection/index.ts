@@ -53,6 +53,11 @@ export class SelectionService extends StatefulService<SelectionState> {
     }
   }
 
+  @shortcut('Ctrl+A')
+  selectAll() {
+    this.views.globalSelection.selectAll();
+  }
+
   /** With their partners, when the user agrees. */
   @shortcut('Delete')
   async removeSelected() {

@@ -2,8 +2,7 @@ import type { AppService } from 'services/app';
 import { ExecuteInCurrentWindow, getServiceInstance, Inject, Service } from 'services/core';
 import type { NavigationService } from 'services/navigation';
 import { getStartRecord } from 'shell/client/ipc';
-
-type KeyStroke = Pick<KeyboardEvent, 'ctrlKey' | 'shiftKey' | 'altKey' | 'code'>;
+import type { KeyStroke } from 'util/browser-keys';
 
 const handlers = new Map<string, () => void>();
 
@@ -20,10 +19,11 @@ export class ShortcutsService extends Service {
   @Inject() private navigationService!: NavigationService;
   @Inject() private appService!: AppService;
 
-  /** Names the physical keys, so that the same places work on every layout. */
-  static getShortcutName({ ctrlKey, shiftKey, altKey, code }: KeyStroke): string {
+  /** By the letter that the key writes, or by its place where that letter isn't Latin. */
+  static getShortcutName({ ctrlKey, shiftKey, altKey, key, code }: KeyStroke): string {
     const held = [ctrlKey && 'Ctrl', shiftKey && 'Shift', altKey && 'Alt'].filter(Boolean);
-    return [...held, code.replace('Key', '')].join('+').toUpperCase();
+    const name = /^[a-z]$/i.test(key) ? key : code.replace('Key', '');
+    return [...held, name].join('+').toUpperCase();
   }
 
   @ExecuteInCurrentWindow()

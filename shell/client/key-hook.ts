@@ -1,5 +1,5 @@
 import { getIpc } from './ipc';
-import { buttonNames, type KeyModifiers, keyNames, nameCombination } from './keys';
+import { type KeyModifiers, knownKeys, nameCombination } from './keys';
 
 export type KeyEventType = 'registerKeydown' | 'registerKeyup';
 
@@ -9,8 +9,6 @@ export interface KeyRegistration {
   eventType: KeyEventType;
   callback(): void;
 }
-
-const knownKeys = new Set([...keyNames.values(), ...buttonNames.values()]);
 
 /** The worker's end of the hook that hears the keys of the whole desktop. */
 export class KeyHookClient {

@@ -27,9 +27,21 @@ const rows: [firstCode: number, names: string][] = [
   [125, 'NumpadEqual'],
   [127, 'Pause'],
   [129, 'NumpadComma Lang1 Lang2 IntlYen'],
-  [135, 'ContextMenu'],
-  [171, 'MediaTrackNext MediaPlayPause MediaTrackPrevious MediaStop'],
+  [135, 'ContextMenu BrowserStop Again'],
+  [139, 'Undo Select Copy Open Paste Find Cut Help'],
+  [148, 'LaunchApp2'],
+  [152, 'LaunchApp1'],
+  [163, 'LaunchMail BrowserFavorites'],
+  [166, 'BrowserBack BrowserForward'],
+  [169, 'Eject'],
+  [171, 'MediaTrackNext MediaPlayPause MediaTrackPrevious MediaStop MediaRecord MediaRewind'],
+  [179, 'MediaSelect BrowserHome BrowserRefresh'],
+  [187, 'NumpadParenLeft NumpadParenRight'],
   [191, 'F13 F14 F15 F16 F17 F18 F19 F20 F21 F22 F23 F24'],
+  [209, 'MediaPause'],
+  [215, 'MediaPlay MediaFastForward'],
+  [225, 'BrowserSearch'],
+  [239, 'MailSend MailReply MailForward'],
 ];
 
 /** The `code` of a page's keyboard event, by the X server's key code. */
@@ -41,6 +53,12 @@ export const buttonNames = new Map([
   [2, 'MiddleMouseButton'],
   [8, 'X1MouseButton'],
   [9, 'X2MouseButton'],
+]);
+
+/** Others can't be heard, and so can't be bound. */
+export const knownKeys: ReadonlySet<string> = new Set([
+  ...keyNames.values(),
+  ...buttonNames.values(),
 ]);
 
 /** Such as "KeyA+ctrl+shift"; without modifiers, the name of the key. */

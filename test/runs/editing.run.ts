@@ -86,12 +86,15 @@ test("the preview's menu copies, pastes, removes and undoes", async () => {
 test('the keys do the same, and paste a file that another program has copied', async () => {
   const { keyboard } = preview.page;
   await preview.click(200, 200);
-  await expect.poll(() => call('SelectionService', 'state.selectedIds.length')).toBe(1);
+  const countSelected = () => call('SelectionService', 'state.selectedIds.length');
+  await expect.poll(countSelected).toBe(1);
   for (const key of ['Control+c', 'Control+v']) await keyboard.press(key);
   await itemsAre(3);
   await keyboard.press('Delete');
   await confirm('Are you sure you want to remove Block?');
   await itemsAre(2);
+  await keyboard.press('Control+a');
+  await expect.poll(countSelected).toBe(2);
 
   const picture = createCanvas(100, 100);
   Object.assign(picture.getContext('2d'), { fillStyle: `rgb(${green})` }).fillRect(0, 0, 100, 100);

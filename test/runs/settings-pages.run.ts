@@ -175,8 +175,11 @@ test('a key that is bound runs nothing while the page is open, and survives a re
   await button(page, 'Mic/Aux').click();
   await bindKey(page, 'Mute', 'F8');
   await button(page.getByRole('group', { name: 'Mute', exact: true }), 'Add a binding').click();
-  // A real key, which the hook of the main process sees too.
+  // Real keys, which the hook of the main process sees too. It has no name for the first one.
   await field('Mute').last().click();
+  await sendInput(display, 'key XF86ScreenSaver');
+  const refusal = "This key can't be a hotkey. Press another one...";
+  await eventually(async () => expect(await field('Mute').last().inputValue()).toBe(refusal));
   await sendInput(display, 'key F8');
   await eventually(async () => expect(await field('Mute').last().inputValue()).toMatch(/^F8/));
   await bindKey(page, 'Mute', 'F9');

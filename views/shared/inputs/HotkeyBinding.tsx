@@ -2,6 +2,7 @@ import { type CSSProperties, type KeyboardEvent, type MouseEvent, useState } fro
 import type { DescribedHotkey, KeyBinding } from 'services/hotkeys/records';
 import { $t } from 'services/i18n';
 import { getOS, OS } from 'services/utils';
+import { knownKeys } from 'shell/client/keys';
 import { useStoreState } from 'views/hooks/use-store-state';
 import { Services } from 'views/services';
 import { Form } from './Form';
@@ -63,7 +64,10 @@ export function HotkeyBinding({
   showLabel = true,
   style,
 }: HotkeyBindingProps) {
-  const [isCapturing, setCapturing] = useState(false);
+  /** Shown while the field waits for a key. */
+  const [prompt, setPrompt] = useState<string | null>(null);
+  const isCapturing = prompt !== null;
+  const startCapturing = () => setPrompt('Press any key combination...');
   const label = useLabel(hotkey, showLabel);
 
   function bind(key: string, event: KeyboardEvent | MouseEvent) {
@@ -72,31 +76,27 @@ export function HotkeyBinding({
     event.stopPropagation();
     const { altKey: alt, ctrlKey: ctrl, shiftKey: shift, metaKey: meta } = event;
     onBind({ key, modifiers: { alt, ctrl, shift, meta } });
-    setCapturing(false);
+    setPrompt(null);
   }
 
   function onKeyDown(event: KeyboardEvent) {
     if (event.repeat || ['Control', 'Alt', 'Meta', 'Shift'].includes(event.key)) return;
-    if (isCapturing) bind(event.code, event);
+    if (isCapturing && knownKeys.has(event.code)) bind(event.code, event);
+    else if (isCapturing) setPrompt($t("This key can't be a hotkey. Press another one..."));
     else if (event.key === 'Enter' || event.key === ' ') {
       event.preventDefault();
-      setCapturing(true);
+      startCapturing();
     }
   }
 
   function onMouseDown(event: MouseEvent) {
     const button = mouseButtons[event.button];
-    if (event.button === 0) setCapturing(true);
+    if (event.button === 0) startCapturing();
     else if (isCapturing && button) bind(button, event);
   }
 
   return (
-    // Released, the side buttons would go back or forward in the page's history.
-    <Form
-      layout="inline"
-      className={styles.binding}
-      onMouseUp={event => event.button > 2 && event.preventDefault()}
-    >
+    <Form layout="inline" className={styles.binding}>
       <TextInput
         {...{ label, onKeyDown, onMouseDown }}
         name="binding"
@@ -105,8 +105,8 @@ export function HotkeyBinding({
         readOnly
         uncontrolled={false}
         style={{ width: 400, ...style }}
-        value={isCapturing ? 'Press any key combination...' : getText(binding)}
-        onBlur={() => setCapturing(false)}
+        value={prompt ?? getText(binding)}
+        onBlur={() => setPrompt(null)}
       />
     </Form>
   );

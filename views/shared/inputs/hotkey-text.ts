@@ -8,7 +8,8 @@ export const mouseButtons: Record<number, string | undefined> = {
   4: 'X2MouseButton',
 };
 
-const mouseTexts: Record<string, string | undefined> = {
+const texts: Record<string, string | undefined> = {
+  LaunchApp2: 'Calculator',
   MiddleMouseButton: 'Mouse 3',
   X1MouseButton: 'Mouse 4',
   X2MouseButton: 'Mouse 5',
@@ -16,12 +17,12 @@ const mouseTexts: Record<string, string | undefined> = {
 
 /** Such as "Ctrl+Shift+A". */
 export function getCombinationText({ key, modifiers }: KeyBinding, isMac: boolean) {
-  const texts = {
+  const modifierTexts = {
     alt: isMac ? 'Opt' : 'Alt',
     ctrl: 'Ctrl',
     shift: 'Shift',
     meta: isMac ? 'Cmd' : 'Win',
   };
-  const held = modifierNames.filter(name => modifiers[name]).map(name => texts[name]);
-  return [...held, mouseTexts[key] ?? key.replace(/^(Digit(?=\d$)|Key(?=[A-Z]$))/, '')].join('+');
+  const held = modifierNames.filter(name => modifiers[name]).map(name => modifierTexts[name]);
+  return [...held, texts[key] ?? key.replace(/^(Digit(?=\d$)|Key(?=[A-Z]$))/, '')].join('+');
 }
