@@ -91,6 +91,10 @@ export class DesktopWindow extends NativeWindow {
     this.server.ask(this.id, '_NET_ACTIVE_WINDOW', [fromUser, 0, 0, 0, 0]);
   }
 
+  demandAttention() {
+    if (!this.state.focused) this.setStates(true, '_NET_WM_STATE_DEMANDS_ATTENTION');
+  }
+
   setMinimized(on: boolean) {
     if (on) this.server.ask(this.id, 'WM_CHANGE_STATE', [iconic, 0, 0, 0, 0]);
     else this.focus();

@@ -35,6 +35,8 @@ export abstract class NativeWindow {
   abstract show(): void;
   abstract hide(): void;
   abstract focus(): void;
+  /** Until the user comes to it. */
+  abstract demandAttention(): void;
   abstract setMinimized(on: boolean): void;
   abstract setMaximized(on: boolean): void;
   abstract setFullScreen(on: boolean): void;
@@ -87,6 +89,8 @@ export class HeadlessWindow extends NativeWindow {
   focus() {
     this.change({ focused: this.state.visible });
   }
+
+  demandAttention() {}
 
   setMinimized(minimized: boolean) {
     this.change({ minimized });

@@ -77,6 +77,8 @@ export interface ShellWindow {
   show(): void;
   hide(): void;
   focus(): void;
+  /** Marks it in the taskbar until the user comes to it, and takes no keys from anybody. */
+  demandAttention(): void;
   minimize(): void;
   maximize(): void;
   restore(): void;

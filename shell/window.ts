@@ -128,6 +128,10 @@ export class BrowserWindow implements ShellWindow {
     this.native?.focus();
   }
 
+  demandAttention() {
+    this.native?.demandAttention();
+  }
+
   /** Some window managers minimize no dialog by itself, others leave no way back to it. */
   minimize() {
     const { owner } = this.options;

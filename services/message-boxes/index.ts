@@ -1,4 +1,5 @@
-import { getServiceInstance, mutation, StatefulService } from 'services/core';
+import { getServiceInstance, Inject, mutation, StatefulService } from 'services/core';
+import type { WindowsService } from 'services/windows';
 import { getIpc, getStartRecord } from 'shell/client/ipc';
 import { v4 as uuid } from 'uuid';
 import { offerToCopy } from './offer-to-copy';
@@ -31,6 +32,8 @@ interface MessageBoxesState {
 export class MessageBoxesService extends StatefulService<MessageBoxesState> {
   static override initialState: MessageBoxesState = { boxes: [] };
 
+  @Inject() private windowsService!: WindowsService;
+
   private answers = new Map<string, (button: number) => void>();
 
   override init() {
@@ -40,6 +43,7 @@ export class MessageBoxesService extends StatefulService<MessageBoxesState> {
   /** Resolves to the index of the button that was pressed. With an id, the caller can answer it too. */
   show(box: MessageBox, id = uuid()): Promise<number> {
     this.ADD_BOX({ ...box, id });
+    this.windowsService.askForAttention(box.windowId);
     return new Promise(resolve => this.answers.set(id, resolve));
   }
 

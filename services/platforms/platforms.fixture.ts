@@ -72,6 +72,7 @@ export async function startPlatformsWith(
   vi.spyOn(windows, 'setWindowOnTop').mockReturnValue();
   vi.spyOn(windows, 'keepMainWindowOnTop').mockReturnValue();
   vi.spyOn(windows, 'closeChildWindow').mockResolvedValue();
+  vi.spyOn(windows, 'waitForUser').mockResolvedValue();
   const sentOn = (channel: string) =>
     sent.filter(([name]) => name === channel).map(([, first]) => first);
 

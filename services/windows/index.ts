@@ -189,7 +189,8 @@ export class WindowsService extends StatefulService<WindowsState> {
     // The page takes the dialog away first, or its last picture would flash up with the next one.
     await sleep(50);
     if (this.state.child.isShown) return;
-    getIpc().send('window-focusMain');
+    // The user may be in a game, where its next keys belong.
+    if (this.isFocused('child')) getIpc().send('window-focusMain');
     getIpc().send('window-closeChildWindow');
   }
 
@@ -230,6 +231,19 @@ export class WindowsService extends StatefulService<WindowsState> {
       this.desktop.order(windowId, 'focus');
       this.desktop.order(windowId, 'setAlwaysOnTop', false);
     }
+  }
+
+  /** For what comes by itself: it leaves the keys to whoever has them. */
+  askForAttention(windowId = 'main') {
+    const shown = this.state[windowId]?.isShown ? windowId : 'main';
+    this.desktop.order(shown, 'demandAttention');
+  }
+
+  /** Settled when the user is at the studio, which asks for attention until then. */
+  async waitForUser() {
+    if (this.isFocused('main') || this.isFocused('child')) return;
+    this.askForAttention();
+    await firstValueFrom(this.mainFocused);
   }
 
   /** Until the next `setWindowOnTop`. */

@@ -90,10 +90,18 @@ test('a dialog over another one gives way to it again', async () => {
     isPreserved: true,
     isShown: true,
   });
+  report(window('main', 100), { ...window('child', 300), focused: true });
   orders();
   await windows.closeChildWindow();
   expect(windows.state.child).toMatchObject({ componentName: '', isShown: false });
   expect(orders()).toEqual([['window-focusMain'], ['window-closeChildWindow']]);
+
+  // The user is in another program.
+  report(window('main', 100), window('child', 300));
+  windows.showWindow({ componentName: 'Settings', size });
+  orders();
+  await windows.closeChildWindow();
+  expect(orders()).toEqual([['window-closeChildWindow']]);
 
   // With nothing below, no empty window stays.
   windows.showWindow({ componentName: 'MediaGallery', preservePrevWindow: true, size });

@@ -361,7 +361,9 @@ export class TikTokService
 
   override async afterGoLive() {
     void super.afterGoLive();
-    if (this.approved) await this.handleOpenLiveManager();
+    if (!this.approved) return;
+    await this.windowsService.waitForUser();
+    if (this.state.broadcastId) await this.handleOpenLiveManager();
   }
 
   /** Opens TikTok's LIVE Center behind the studio. */
