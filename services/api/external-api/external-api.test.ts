@@ -71,6 +71,19 @@ test('a client walks from the active scene to items, folders and selections, and
   expect(studio.audio.views.getSource(microphone.sourceId)?.muted).toBe(true);
 });
 
+test('what a client hides is hidden on the canvas that nobody sees, too', () => {
+  const scene = studio.scenes.createScene('One canvas');
+  const helper = call('ScenesService', 'getScene', scene.id).resourceId;
+  const { id, resourceId } = call(helper, 'createAndAddSource', 'Red', 'color_source');
+  studio.dualOutput.createPartnerNode(scene.getNode(id)!);
+  call(resourceId, 'setSettings', { visible: false, locked: true });
+  expect(scene.items.map(({ visible, locked }) => [visible, locked])).toEqual([
+    [false, true],
+    [false, false],
+  ]);
+  scene.remove();
+});
+
 test('what a client adds, moves or removes has its partner on the other canvas', () => {
   const { dualOutput, scenes } = studio;
   dualOutput.toggleDualOutputMode(true);

@@ -2,6 +2,7 @@ import { Inject, ServiceHelper } from 'services/core';
 import type * as internal from 'services/scenes';
 import { getDefined } from 'util/defined';
 import type { Point } from 'util/item-geometry';
+import { withoutGaps } from 'util/records';
 import { Fallback, InjectFromExternalApi } from '../markers';
 import { getExternalNodeModel, getExternalSceneItemModel } from './node-models';
 import type { Scene, ScenesService } from './scenes';
@@ -60,8 +61,13 @@ export class SceneItem extends SceneNode<internal.SceneItem> {
     return getExternalSceneItemModel(this.sceneNode.state, this.getSource().getModel().name);
   }
 
+  /** What it hides is hidden as by the calls for that alone: also where the user can't see it. */
   setSettings(settings: internal.ItemSettingsPatch) {
-    return this.sceneNode.setSettings(settings);
+    const { visible, streamVisible, recordingVisible } = settings;
+    this.sceneNode.setSettings(settings);
+    const { id } = this.sceneNode;
+    const partner = this.sceneNode.getSelection().withUnseenPartners().deselect(id);
+    partner.setSettings(withoutGaps({ visible, streamVisible, recordingVisible }));
   }
 
   setVisibility(visible: boolean) {
