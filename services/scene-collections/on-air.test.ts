@@ -1,6 +1,8 @@
 import type { EditorCommandsService } from 'services/editor-commands';
+import type { PageHoldsService } from 'services/page-holds';
 import type { SceneItem } from 'services/scenes';
-import { EStreamingState, type StreamingService } from 'services/streaming';
+import { ERecordingState, EStreamingState, type StreamingService } from 'services/streaming';
+import type { ThemeAuditService } from 'services/theme-audit';
 import { followEngineModel } from 'test/helpers/engine-model';
 import { beforeEach, expect, test, vi } from 'vitest';
 import { type Collections, startCollections } from './collections.fixture';
@@ -155,4 +157,24 @@ test('what studio mode keeps on air keeps its fader, until another scene is live
   expect(readOnAir()).toEqual(['(Film)']);
   transitions.disableStudioMode();
   expect([readOnAir(), rows()]).toEqual([[], ['Rirevur Audio', 'Mic/Aux']]);
+});
+
+test('a file that is inspected alone on the program makes way for an output that starts', () => {
+  const { scenes, sources, getService } = studio;
+  scenes.views.activeScene!.createAndAddSource('Film', 'ffmpeg_source');
+  const { sourceId } = sources.createSource('Jingle', 'ffmpeg_source')!;
+  const audit = getService<ThemeAuditService>('ThemeAuditService');
+  for (const [isLive, afterwards] of [
+    [false, 'Film'],
+    [true, 'Jingle'],
+  ] as const) {
+    setLive(isLive);
+    getService<PageHoldsService>('PageHoldsService').begin('audit', 'main');
+    audit.inspect('audit', sourceId);
+    expect(readOnAir()).toEqual(['Jingle']);
+    streaming().recordingStatusChange.next(ERecordingState.Recording);
+    expect(readOnAir()).toEqual([afterwards]);
+    getService<PageHoldsService>('PageHoldsService').end('audit');
+    expect(readOnAir()).toEqual(['Film']);
+  }
 });
