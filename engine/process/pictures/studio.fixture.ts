@@ -33,12 +33,16 @@ export class TestStudio {
   private pictures!: PicturesSide;
   private sockets: WebSocket[] = [];
 
-  static async open(testDevices?: Record<string, string[]>): Promise<TestStudio> {
+  /** With a sound side of its own, the test tells that of each change too. */
+  static async open(
+    testDevices?: Record<string, string[]>,
+    sound?: SoundInputs,
+  ): Promise<TestStudio> {
     const studio = new TestStudio();
     studio.pictures = await PicturesSide.open({
       start: { secret: 'secret', userDataFolder: studio.folder, testDevices },
       tell: report => studio.reports.push(report),
-      sound: studio.sound,
+      sound: sound ?? studio.sound,
       outputs: studio.outputs,
       compositor: await compileCompositor(),
       drawing,

@@ -1,4 +1,4 @@
-import { isSoundOnly, type SoundSink } from 'engine/process/parts';
+import { type EngineTime, isSoundOnly, type SoundSink } from 'engine/process/parts';
 import type { Change, Handle, InputState } from 'engine/protocol';
 import { toText } from '../setting-values';
 import { DeviceCapture } from './device-capture';
@@ -6,6 +6,9 @@ import type { AudioDevices, DeviceChoice } from './devices';
 
 /** What is drawn on a screen reaches the canvas about this much later: the desktop's sound waits for it. */
 const screenDelayMs = 20;
+
+/** What was recorded until the end of a use arrives within this time. */
+const onItsWayMs = 50;
 
 function deviceOf(input: InputState): DeviceChoice | null {
   const { type, settings } = input;
@@ -19,7 +22,7 @@ function deviceOf(input: InputState): DeviceChoice | null {
 
 interface Use {
   key: string;
-  release(): void;
+  release(end: EngineTime): void;
 }
 
 /** Decides which devices are listened to: those whose inputs are heard or measured. */
@@ -27,6 +30,7 @@ export class Captures {
   private wishes = new Map<Handle, DeviceChoice>();
   private captures = new Map<string, DeviceCapture>();
   private uses = new Map<Handle, Use>();
+  private endings = new Set<NodeJS.Timeout>();
 
   constructor(
     private devices: AudioDevices,
@@ -65,8 +69,14 @@ export class Captures {
     };
     for (const [handle, use] of this.uses) {
       if (use.key === keyOf(handle)) continue;
-      use.release();
       this.uses.delete(handle);
+      const end = performance.now();
+      const timer = setTimeout(() => {
+        this.endings.delete(timer);
+        use.release(end);
+        this.closeUnused();
+      }, onItsWayMs);
+      this.endings.add(timer);
     }
     for (const [handle, wish] of this.wishes) {
       const key = keyOf(handle);
@@ -77,14 +87,18 @@ export class Captures {
       this.captures.set(key, capture);
       this.uses.set(handle, { key, release: capture.add(() => this.open(handle)) });
     }
+  }
+
+  close() {
+    for (const timer of this.endings) clearTimeout(timer);
+    for (const capture of this.captures.values()) capture.close();
+  }
+
+  private closeUnused() {
     for (const [key, capture] of this.captures) {
       if (capture.isUsed) continue;
       capture.close();
       this.captures.delete(key);
     }
-  }
-
-  close() {
-    this.update(() => false);
   }
 }

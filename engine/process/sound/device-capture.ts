@@ -22,11 +22,16 @@ export class DeviceCapture {
     this.follow();
   }
 
-  /** The sink is opened with the first sound: an input without a device has none. */
-  add(open: () => SoundSink): () => void {
+  /**
+   * The sink is opened with the first sound: an input without a device has none. The returned function
+   * ends it with what was recorded until then.
+   */
+  add(open: () => SoundSink): (end: EngineTime) => void {
     this.openSinks.set(open, null);
-    return () => {
-      this.openSinks.get(open)?.close();
+    return end => {
+      const sink = this.openSinks.get(open);
+      sink?.flush(end);
+      sink?.close();
       this.openSinks.delete(open);
     };
   }

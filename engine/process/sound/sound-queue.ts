@@ -64,8 +64,9 @@ export class SoundQueue implements SoundSink {
     }
     this.end = start + stretched;
     if (start > this.heard + furthestAheadMs * samplesPerMs && this.heard > 0) return;
-    this.cut(start);
-    this.pieces.push({ start, samples: stretch(samples, length, stretched) });
+    const piece = stretch(samples, length, stretched);
+    fade(piece.subarray(0, this.cut(start) * channels), 0);
+    this.pieces.push({ start, samples: piece });
   }
 
   flush(time = Number.NEGATIVE_INFINITY) {
@@ -102,26 +103,31 @@ export class SoundQueue implements SoundSink {
     if (this.isClosed && this.pieces.length === 0) this.onEnd();
   }
 
-  /** Nothing is left from that position on. */
-  private cut(position: number) {
+  /** What is there from that position on goes. Answers how many samples of it fade out after it. */
+  private cut(position: number): number {
     while (this.pieces.length > 0) {
       const last = this.pieces.at(-1)!;
       const length = position - last.start;
-      if (length * channels >= last.samples.length) return;
+      const rest = last.samples.length / channels - length;
+      if (rest <= 0) break;
       this.pieces.pop();
       if (length <= 0) continue;
-      const samples = last.samples.subarray(0, length * channels);
-      fadeOut(samples);
+      const fading = Math.min(rest, fadeMs * samplesPerMs);
+      const samples = last.samples.subarray(0, (length + fading) * channels);
+      fade(samples.subarray(length * channels), 1);
       this.pieces.push({ start: last.start, samples });
-      return;
+      return fading;
     }
+    return 0;
   }
 }
 
 /** Without it a sound that is cut off would click. */
-function fadeOut(samples: Float32Array) {
-  const length = Math.min(samples.length, fadeMs * samplesPerMs * channels);
-  for (let left = 0; left < length; left++) samples[samples.length - 1 - left] *= left / length;
+function fade(samples: Float32Array, from: 0 | 1) {
+  for (let index = 0; index < samples.length; index++) {
+    const passed = Math.floor(index / channels) / (samples.length / channels);
+    samples[index] *= Math.abs(from - passed);
+  }
 }
 
 /**
