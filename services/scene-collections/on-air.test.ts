@@ -86,7 +86,7 @@ test.each([
     (item: SceneItem) => item.setVisibility(false),
   ],
   [
-    'selective recording has one canvas',
+    'selective recording is on',
     () => streaming().setSelectiveRecording(true),
     (item: SceneItem) => item.setStreamVisible(false),
   ],

@@ -5,7 +5,6 @@ import { addNodes, copyRecords, recordNodes } from 'services/scenes/node-records
 import { isFolder, isItem, type TransformPatch } from 'services/scenes/records';
 import type { ItemSettingsPatch } from 'services/scenes/scene-item';
 import type { Source } from 'services/sources';
-import type { StreamingService } from 'services/streaming';
 import type { CanvasDisplay } from 'services/video/canvas-display';
 import { getDefined } from 'util/defined';
 import type { Point } from 'util/item-geometry';
@@ -34,7 +33,6 @@ const center = AnchorPositions[AnchorPoint.Center];
 export class Selection {
   @Inject() protected scenesService!: ScenesService;
   @Inject() protected dualOutputService!: DualOutputService;
-  @Inject() private streamingService!: StreamingService;
 
   protected isFrozen = false;
   private ownState: SelectionState = { selectedIds: [], lastSelectedId: '' };
@@ -90,12 +88,12 @@ export class Selection {
   }
 
   /**
-   * The same with the partners on the vertical canvas, while the user can't see that. What is hidden would
-   * else come back with it.
+   * The same with the partners on the vertical canvas, while that isn't in use. What is hidden would else
+   * come back with it.
    */
   withUnseenPartners(): Selection {
     const { views } = this.dualOutputService;
-    if (views.dualOutputMode && !this.streamingService.state.selectiveRecording) return this;
+    if (views.dualOutputMode) return this;
     const ids = this.getItems('horizontal').map(({ id }) => id);
     return this.clone().add(views.getPartnerIds(ids, this.sceneId));
   }
@@ -305,12 +303,13 @@ export class Selection {
     this.withUnseenPartners().setSettings({ visible });
   }
 
+  /** Selective recording knows one canvas only: it and the next one also change the partners. */
   setStreamVisible(streamVisible: boolean) {
-    this.withUnseenPartners().setSettings({ streamVisible });
+    this.withPartners().setSettings({ streamVisible });
   }
 
   setRecordingVisible(recordingVisible: boolean) {
-    this.withUnseenPartners().setSettings({ recordingVisible });
+    this.withPartners().setSettings({ recordingVisible });
   }
 
   setScaleFilter(scaleFilter: number) {

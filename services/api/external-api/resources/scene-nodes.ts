@@ -66,8 +66,10 @@ export class SceneItem extends SceneNode<internal.SceneItem> {
     const { visible, streamVisible, recordingVisible } = settings;
     this.sceneNode.setSettings(settings);
     const { id } = this.sceneNode;
-    const partner = this.sceneNode.getSelection().withUnseenPartners().deselect(id);
-    partner.setSettings(withoutGaps({ visible, streamVisible, recordingVisible }));
+    const select = () => this.sceneNode.getSelection();
+    select().withUnseenPartners().deselect(id).setSettings(withoutGaps({ visible }));
+    const onBothCanvases = withoutGaps({ streamVisible, recordingVisible });
+    select().withPartners().deselect(id).setSettings(onBothCanvases);
   }
 
   setVisibility(visible: boolean) {
