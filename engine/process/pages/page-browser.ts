@@ -23,10 +23,17 @@ export class PageBrowser {
     return this.running;
   }
 
-  /** A tab: the browser draws the frame of each window, although nobody sees it. */
+  /**
+   * In a window of its own: hidden tabs would draw along with the others of theirs. Minimized, it draws
+   * no frame of itself, but the page as long as that is watched. It is small, since size makes it slow
+   * to open, but a page without any can't be recorded.
+   */
   async openPage(): Promise<BrowserPage> {
     const { pipe } = await this.get();
-    const { targetId } = await pipe.send('Target.createTarget', { url: 'about:blank' });
+    const { targetId } = await pipe.send('Target.createTarget', {
+      url: 'about:blank',
+      ...{ newWindow: true, windowState: 'minimized', width: 100, height: 100 },
+    });
     return await pipe.attach(targetId);
   }
 

@@ -113,6 +113,30 @@ test('when what records the sound crashes, pages end and are heard when they are
   await isHeard(open(hum(0.5)), 0.5);
 });
 
+test('a hidden page hardly draws beside one that is shown, and is still heard', async () => {
+  const drawing = `let frames = 0;
+    const draw = () => {
+      document.body.style.marginLeft = frames++ % 100 + 'px';
+      requestAnimationFrame(draw);
+    };
+    draw();`;
+  const shown = open(drawing);
+  const hidden = open(`document.title = 'Hidden'; ${hum(0.8)} ${drawing}`);
+  await isHeard(hidden, 0.8);
+  await patiently(() => expect(shown.seen.pictures).toBeGreaterThan(10));
+  hidden.page.setWatched(false);
+
+  const { pipe } = await browser.get();
+  const { targetInfos } = await pipe.send('Target.getTargets');
+  const page = await pipe.attach(targetInfos.find(({ title }) => title === 'Hidden')!.targetId);
+  await sleep(500);
+  const before = await page.evaluate<number>('frames');
+  const { heardAt } = hidden.seen;
+  await sleep(2000);
+  expect((await page.evaluate<number>('frames')) - before).toBeLessThan(8);
+  expect(hidden.seen.heardAt - heardAt).toBeGreaterThan(1000);
+});
+
 test('windows and tabs that a page opens after a click end at once', async () => {
   const link = '<a href="http://127.0.0.1:1/" style="position: fixed; inset: 0">Elsewhere</a>';
   const opened = open(`${hum(0.6)}
