@@ -168,7 +168,7 @@ test('Appearance, Virtual Webcam and the conversion do what they say', async () 
   await becomes('SceneCollectionsService', 'activeCollection.name', 'Copy of Scenes - Converted');
 });
 
-test('a key that is bound runs nothing while the page is open, and survives a restart', async () => {
+test('a key runs nothing while it is bound, works beside the open page, and survives a restart', async () => {
   const page = await openSettings(studio, 'Hotkeys');
   const field = (name: string) => page.getByRole('textbox', { name, exact: true });
   const isMuted = `views.getSources().find(source => source.name === 'Mic/Aux').muted`;
@@ -184,6 +184,9 @@ test('a key that is bound runs nothing while the page is open, and survives a re
   await eventually(async () => expect(await field('Mute').last().inputValue()).toMatch(/^F8/));
   await bindKey(page, 'Mute', 'F9');
   expect(await call('AudioService', isMuted)).toBe(false);
+  await sendInput(display, 'key F8');
+  await eventually(async () => expect(await call('AudioService', isMuted)).toBe(true));
+  await call('AudioService', isMuted.replace('.muted', '.setMuted(false)'));
 
   // The rows are built anew for a search.
   await page.getByRole('textbox', { name: 'Search' }).fill('Mute');

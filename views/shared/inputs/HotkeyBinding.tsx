@@ -3,6 +3,7 @@ import type { DescribedHotkey, KeyBinding } from 'services/hotkeys/records';
 import { $t } from 'services/i18n';
 import { getOS, OS } from 'services/utils';
 import { knownKeys } from 'shell/client/keys';
+import { usePageHold } from 'views/hooks/use-page-hold';
 import { useStoreState } from 'views/hooks/use-store-state';
 import { Services } from 'views/services';
 import { Form } from './Form';
@@ -56,6 +57,8 @@ function getText(binding: KeyBinding | null) {
   return `${getCombinationText(binding, getOS() === OS.Mac)} (Click to re-bind)`;
 }
 
+const isModifier = ({ key }: KeyboardEvent) => ['Control', 'Alt', 'Meta', 'Shift'].includes(key);
+
 /** Records one key combination or mouse button, after a click, Enter or Space. */
 export function HotkeyBinding({
   hotkey,
@@ -68,7 +71,10 @@ export function HotkeyBinding({
   const [prompt, setPrompt] = useState<string | null>(null);
   const isCapturing = prompt !== null;
   const startCapturing = () => setPrompt('Press any key combination...');
+  const [isKeyDown, setKeyDown] = useState(false);
   const label = useLabel(hotkey, showLabel);
+  // Until it is let go, the key repeats, and would run what it has just been bound to.
+  usePageHold(id => Services.HotkeysService.actions.suspend(id), isCapturing || isKeyDown);
 
   function bind(key: string, event: KeyboardEvent | MouseEvent) {
     event.preventDefault();
@@ -77,10 +83,16 @@ export function HotkeyBinding({
     const { altKey: alt, ctrlKey: ctrl, shiftKey: shift, metaKey: meta } = event;
     onBind({ key, modifiers: { alt, ctrl, shift, meta } });
     setPrompt(null);
+    setKeyDown(true);
+  }
+
+  function onBlur() {
+    setPrompt(null);
+    setKeyDown(false);
   }
 
   function onKeyDown(event: KeyboardEvent) {
-    if (event.repeat || ['Control', 'Alt', 'Meta', 'Shift'].includes(event.key)) return;
+    if (event.repeat || isModifier(event)) return;
     if (isCapturing && knownKeys.has(event.code)) bind(event.code, event);
     else if (isCapturing) setPrompt($t("This key can't be a hotkey. Press another one..."));
     else if (event.key === 'Enter' || event.key === ' ') {
@@ -96,9 +108,14 @@ export function HotkeyBinding({
   }
 
   return (
-    <Form layout="inline" className={styles.binding}>
+    <Form
+      layout="inline"
+      className={styles.binding}
+      onMouseUp={() => setKeyDown(false)}
+      onKeyUp={event => !isModifier(event) && setKeyDown(false)}
+    >
       <TextInput
-        {...{ label, onKeyDown, onMouseDown }}
+        {...{ label, onBlur, onKeyDown, onMouseDown }}
         name="binding"
         aria-label={hotkey.description}
         nolabel={!label}
@@ -106,7 +123,6 @@ export function HotkeyBinding({
         uncontrolled={false}
         style={{ width: 400, ...style }}
         value={prompt ?? getText(binding)}
-        onBlur={() => setPrompt(null)}
       />
     </Form>
   );

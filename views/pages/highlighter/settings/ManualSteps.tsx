@@ -4,7 +4,6 @@ import { SUPPORTED_FILE_TYPES } from 'services/highlighter/constants';
 import type { DescribedHotkey, KeyBinding } from 'services/hotkeys/records';
 import { $t } from 'services/i18n';
 import { usePromise } from 'views/hooks/timing';
-import { usePageHold } from 'views/hooks/use-page-hold';
 import { useStoreState } from 'views/hooks/use-store-state';
 import { Services } from 'views/services';
 import { SliderInput } from 'views/shared/inputs';
@@ -48,11 +47,10 @@ function ReplayBufferStep() {
   );
 }
 
-/** While it is shown, no key runs an action. A new key is kept at once, and works afterwards. */
+/** A new key is kept at once. */
 function HotkeyStep() {
   const { actions } = Services.HotkeysService;
   const [hotkey, setHotkey] = useState<DescribedHotkey>();
-  usePageHold(holdId => actions.suspend(holdId));
   usePromise(
     () => actions.return.getGeneralHotkeyByName('SAVE_REPLAY'),
     answer => answer.then(setHotkey),

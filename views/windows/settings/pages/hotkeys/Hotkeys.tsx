@@ -5,7 +5,6 @@ import { $t } from 'services/i18n';
 import { getOS, OS } from 'services/utils';
 import { openExternal } from 'shell/client/external';
 import { usePromise } from 'views/hooks/timing';
-import { usePageHold } from 'views/hooks/use-page-hold';
 import { useStoreState } from 'views/hooks/use-store-state';
 import { Services } from 'views/services';
 import { HelpMark } from 'views/shared/inputs/HelpMark';
@@ -17,12 +16,10 @@ import styles from './Hotkeys.module.css';
 
 const openMarkersHelp = () => openExternal(getAddress('helpCenter', '/hc/articles/markers'));
 
-/** While the page is shown, a key that is pressed to be bound runs no action. */
 function useHotkeySet() {
   const { HotkeysService, SceneCollectionsService } = Services;
   const [set, setSet] = useState<HotkeySet>();
   const [collectionId] = useState(() => SceneCollectionsService.activeCollection?.id ?? '');
-  usePageHold(holdId => HotkeysService.actions.suspend(holdId));
   usePromise(
     () => HotkeysService.actions.return.getHotkeysSet(),
     answer => answer.then(setSet),
@@ -53,7 +50,7 @@ function useOwners() {
   }));
 }
 
-/** Every action that a key can run. Each edit is kept at once, and works when the page has gone. */
+/** Every action that a key can run. Each edit is kept and works at once. */
 export function Hotkeys({ globalSearchStr: text, scanning, hotkeySet }: SettingsPageProps) {
   const { set = hotkeySet, onRebind } = useHotkeySet();
   const owners = useOwners();
