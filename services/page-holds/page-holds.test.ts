@@ -1,6 +1,7 @@
 import type { CollectionToolsService } from 'services/collection-tools';
 import type { HotkeyModel } from 'services/hotkeys';
 import { type Collections, startCollections } from 'services/scene-collections/collections.fixture';
+import { ERecordingState, type StreamingService } from 'services/streaming';
 import type { WindowsService } from 'services/windows';
 import { beforeEach, expect, test, vi } from 'vitest';
 import type { PageHoldsService } from '.';
@@ -55,7 +56,8 @@ test('an edited hotkey stays with its collection, also when it comes late', asyn
   hotkeys.saveHotkey(bound('TOGGLE_START_RECORDING', 'F9'), first);
   await collections.create();
   hotkeys.saveHotkey(bound('TOGGLE_STOP_RECORDING', 'F8'), first);
-  expect(hotkeys.getBoundHotkeys()).toEqual([]);
+  // A new collection has the general keys of the one before.
+  expect(hotkeys.state.hotkeys).toMatchObject([bound('TOGGLE_START_RECORDING', 'F9')]);
 
   await collections.load(first);
   expect(hotkeys.state.hotkeys).toMatchObject([bound('TOGGLE_START_RECORDING', 'F9')]);
@@ -77,6 +79,23 @@ test('an audio test reaches the engine, but never the collection', async () => {
   expectInEngine(1);
   studio.receive('page-ended', 'child');
   expectInEngine(0);
+});
+
+test('an audio test takes no microphone out of a recording', () => {
+  const microphone = studio.audio.views.getSources().find(({ name }) => name === 'Mic/Aux')!;
+  const streaming = studio.getService<StreamingService>('StreamingService');
+  const become = (status: ERecordingState) => {
+    streaming.SET_RECORDING_STATUS(status, new Date().toISOString());
+    streaming.recordingStatusChange.next(status);
+  };
+  const read = () => microphone.source.getObsInput().toChange();
+  microphone.setSettings({ monitoringType: 0 });
+  studio.audio.testSource(microphone.sourceId, 'page');
+  expect(read()).toMatchObject({ state: { monitoringType: 1 } });
+  become(ERecordingState.Starting);
+  studio.audio.testSource(microphone.sourceId, 'page');
+  expect(read()).toMatchObject({ state: { monitoringType: 0 } });
+  become(ERecordingState.Offline);
 });
 
 test('a failed import is told as one: to its page, or in the main window when that has gone', async () => {

@@ -129,6 +129,21 @@ test('only the newest build of this login counts, and what came meanwhile stays,
   expect(names()).toEqual([]);
 });
 
+test('what the service accepts counts at once, also while the socket is down', async () => {
+  const { feed, service, logIn, getService } = await start();
+  await logIn();
+  vi.spyOn(getService<WebsocketService>('WebsocketService').socketEvent, 'next').mockReturnValue();
+  for (const isOn of [true, false]) {
+    await service.toggleQueue();
+    await service.toggleMuteEvents();
+    await (isOn ? service.activateSafeMode() : service.disableSafeMode());
+    expect(service.state).toMatchObject({
+      ...{ queuePaused: isOn, muted: isOn, safeMode: { enabled: isOn } },
+    });
+    expect([feed.muted, feed.safeMode.active]).toEqual([isOn, isOn]);
+  }
+});
+
 test('safe mode follows the socket, keeps follows out, and its timer ends with it', async () => {
   const { feed, service, logIn, hear, names, online, statuses, user, builds } = await start();
   feed.remember('follow', { name: 'Earlier' });

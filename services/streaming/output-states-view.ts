@@ -45,6 +45,11 @@ export class OutputStatesView<State> extends ViewHandler<State> {
     return !this.isStreaming && !this.isRecording;
   }
 
+  /** What is heard here is sent or kept. */
+  get isAnyOutputActive() {
+    return !this.isIdle || this.isReplayBufferActive;
+  }
+
   get isMidStreamMode() {
     return this.isStreaming;
   }

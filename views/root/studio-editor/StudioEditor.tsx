@@ -18,16 +18,21 @@ import { useMouseHandlers } from './use-mouse-handlers';
 
 const paddingSize = 10;
 
+/** Viewers still get the scenes that the user takes live. */
 function PerformanceModeNotice() {
+  const studioMode = useStoreState(() => Services.TransitionsService.state.studioMode);
   const disable = () =>
     Services.CustomizationService.actions.setSettings({ performanceMode: false });
   return (
-    <div className={styles.noPreview}>
-      <div className={styles.message}>
-        <p>{$t('Preview is disabled in performance mode')}</p>
-        <Button type="primary" onClick={disable}>
-          {$t('Disable Performance Mode')}
-        </Button>
+    <div className={styles.editor}>
+      {studioMode && <StudioModeControls isStacked={false} />}
+      <div className={styles.noPreview}>
+        <div className={styles.message}>
+          <p>{$t('Preview is disabled in performance mode')}</p>
+          <Button type="primary" onClick={disable}>
+            {$t('Disable Performance Mode')}
+          </Button>
+        </div>
       </div>
     </div>
   );

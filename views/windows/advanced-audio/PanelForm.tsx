@@ -2,6 +2,7 @@ import { Button } from 'antd';
 import { useEffect, useState } from 'react';
 import { $t } from 'services/i18n';
 import { usePageHold } from 'views/hooks/use-page-hold';
+import { useStoreState } from 'views/hooks/use-store-state';
 import { Services } from 'views/services';
 import { Form, InputWrapper, ListInput, NumberInput, SwitchInput } from 'views/shared/inputs';
 import { DeviceInputs } from './DeviceInputs';
@@ -34,6 +35,8 @@ function useMonitoringNote(isMonitoredOnly: boolean) {
 export function PanelForm({ sourceId }: { sourceId: string }) {
   const { source, change } = useAudioSource(sourceId);
   const [isTesting, setTesting] = useState(false);
+  const isRecorded = useStoreState(() => Services.StreamingService.views.isAnyOutputActive);
+  if (isTesting && isRecorded) setTesting(false);
   const monitoringType = isTesting ? monitorOnly : source?.monitoringType;
   const monitoringNote = useMonitoringNote(monitoringType === monitorOnly);
   usePageHold(holdId => Services.AudioService.actions.testSource(sourceId, holdId), isTesting);
@@ -76,7 +79,11 @@ export function PanelForm({ sourceId }: { sourceId: string }) {
       />
       {testableTypes.includes(source.type) && (
         <InputWrapper>
-          <Button type={isTesting ? 'default' : 'primary'} onClick={() => setTesting(!isTesting)}>
+          <Button
+            type={isTesting ? 'default' : 'primary'}
+            disabled={isRecorded}
+            onClick={() => setTesting(!isTesting)}
+          >
             {isTesting ? $t('Testing...') : $t('Test Audio')}
           </Button>
         </InputWrapper>
