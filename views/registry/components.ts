@@ -1,5 +1,5 @@
 import type { ComponentType } from 'react';
-import type { AppPage } from 'services/navigation';
+import type { AppPage, PageParams } from 'services/navigation';
 import type { SourcePanel, WindowView } from 'services/windows/view-names';
 import Loader from 'views/pages/Loader';
 import Studio from 'views/pages/Studio';
@@ -37,6 +37,13 @@ export const firstViews = {
 type LoadView = () => Promise<{ default: ComponentType<never> }>;
 
 const fullEditor = () => import('views/widgets/editor/FullEditor');
+
+/** What makes such a view another one. Without an entry, any change of its data does. */
+export const identities: Record<string, ((props: { params: PageParams }) => unknown) | undefined> =
+  {
+    // The page goes on, with what was typed, and hears from the app's API where it is led.
+    PlatformAppMainPage: ({ params }) => params.appId,
+  };
 
 /** Every other view that a window, a page or a service names. Each loads when it is first shown. */
 export const components = {

@@ -163,6 +163,18 @@ test('an app gets no key of the stream', async () => {
   expect(JSON.stringify(states)).not.toContain('s3cret');
 });
 
+test('a page hears for which source it was opened, also when it loads only then', async () => {
+  const { api, getService } = await startApi();
+  const navigation = getService<NavigationService>('NavigationService');
+  const heard = vi.fn();
+  const open = (sourceId: string) =>
+    navigation.navigate('PlatformAppMainPage', { appId: 'app', sourceId });
+  open('first');
+  await api.App.onNavigation(heard);
+  open('second');
+  expect(heard.mock.calls).toEqual([[{ sourceId: 'first' }], [{ sourceId: 'second' }]]);
+});
+
 test('a link waits for a page that listens, and displays end with their page', async () => {
   const { api, ended, transform, getService } = await startApi();
   const { appProtocolLink } = getService<ProtocolLinksService>('ProtocolLinksService');

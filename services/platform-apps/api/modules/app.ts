@@ -60,6 +60,12 @@ export class AppModule extends Module {
   @apiMethod()
   onNavigation(context: ApiCallContext, callback: unknown) {
     this.callbacks.set(context, callback);
+    // A page that the user opens for a source can only ask once it is loaded.
+    const { currentPage, params } = this.navigationService.state;
+    const isOpenForSource = currentPage === 'PlatformAppMainPage' && params.sourceId;
+    if (isOpenForSource && params.appId === context.app.id) {
+      this.callbacks.get(context.app.id)?.({ sourceId: params.sourceId });
+    }
   }
 
   @apiMethod(disturbing)
