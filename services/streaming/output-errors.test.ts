@@ -22,16 +22,21 @@ test('somebody who is logged out hears of the stream key only when the stream fa
   expect(outputs.boxes.boxes).toEqual([]);
 });
 
-test('one box is open at a time; later errors are only reported', async () => {
+test('each output has one box; its later errors are only reported', async () => {
   const { streaming, stream, recording, boxes, press, logIn, sent } = await startOutputs();
   logIn('twitch');
   const reports = collect(streaming.streamErrorCreated);
   stream('stop', { code: -4, error: JSON.stringify({ platform: 'tiktok', code: 5 }) });
   await press('More');
-  recording('stop', { code: -4, error: 'It broke' });
-  expect(boxes.boxes).toMatchObject([{ message: 'Error Code: 5' }]);
+  stream('stop', { code: -4, error: 'It broke' });
+  recording('stop', { code: -7 });
+  expect(boxes.boxes).toMatchObject([
+    { message: 'Error Code: 5' },
+    { message: expect.stringContaining('disk space') },
+  ]);
   expect(reports).toEqual([expect.stringContaining('to Tiktok'), '-4 Error: It broke']);
 
+  await press('OK');
   await press('OK');
   recording('stop', { code: -65 });
   await press('Learn More');

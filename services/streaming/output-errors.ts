@@ -48,7 +48,7 @@ const outputTexts = {
 
 const noMessages: ErrorMessages = { user: '', report: '' };
 
-/** Tells the user why an output has failed, in one box at a time. */
+/** Tells the user why an output has failed, in one box for each. */
 export class OutputErrors {
   @Inject() private messageBoxesService!: MessageBoxesService;
   @Inject() private streamingService!: StreamingService;
@@ -58,7 +58,7 @@ export class OutputErrors {
   /** Of this attempt. Often the cause of what the engine reports later. */
   lastGoLiveError = noMessages;
 
-  private outputErrorOpen = false;
+  private readonly open = new Set<OutputSignalInfo['type']>();
 
   forgetGoLiveError() {
     this.lastGoLiveError = noMessages;
@@ -67,7 +67,7 @@ export class OutputErrors {
   handle(info: OutputSignalInfo) {
     if (!info.code) return;
     const { streamErrorCreated } = this.streamingService;
-    if (this.outputErrorOpen) {
+    if (this.open.has(info.type)) {
       console.warn('Not showing error message because existing window is open.', info);
       streamErrorCreated.next(this.describeUnknown(info).report);
       return;
@@ -75,9 +75,9 @@ export class OutputErrors {
     console.warn('An output has failed:', info);
     const { name, title } = outputTexts[info.type]();
     const messages = this.describe(info, name);
-    this.outputErrorOpen = true;
+    this.open.add(info.type);
     void this.show(title, messages, info.code === outdatedDriver).finally(() => {
-      this.outputErrorOpen = false;
+      this.open.delete(info.type);
     });
     void this.windowsService.closeChildWindow();
     if (info.type === EOBSOutputType.Streaming || !this.userService.isLoggedIn) {

@@ -122,7 +122,7 @@ test('the navigation works by keyboard, and the editor can be reached from every
   await poll(readPage).toBe('Studio');
 });
 
-test('a message takes the place of a notification, and has a place also without the ticker', async () => {
+test('a message takes the place of a notification, which comes back, and has a place also without the ticker', async () => {
   await call('DualOutputService', 'setDualOutputModeIfPossible', true, true);
   const refusal = page.getByText('Cannot toggle Studio Mode');
   const readPlace = async () => {
@@ -131,13 +131,11 @@ test('a message takes the place of a notification, and has a place also without 
     return text.y < 100 ? 'top' : 'out of sight';
   };
   await call('NotificationsService', 'markAllAsRead');
-  for (const message of ['First', 'Second']) {
-    await call('NotificationsService', 'push', { message, lifeTime: -1 });
-  }
-  await button('First').waitFor();
+  await call('NotificationsService', 'push', { message: 'Waiting', lifeTime: -1 });
+  await button('Waiting').waitFor();
   await item('Studio Mode').click();
   await poll(readPlace).toBe('footer');
-  await button('Second').waitFor();
+  await button('Waiting').waitFor();
 
   await call('NotificationsService', 'setSettings', { enabled: false });
   await item('Studio Mode').click();

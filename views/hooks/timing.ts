@@ -1,4 +1,4 @@
-import { useEffect, useReducer, useRef, useState } from 'react';
+import { useEffect, useEffectEvent, useReducer, useRef, useState } from 'react';
 import type { Observable } from 'rxjs';
 import { formatDuration } from 'services/streaming/durations';
 import { type Callback, debounce, throttle } from 'util/time';
@@ -67,9 +67,10 @@ export function usePromise<T>(executor: () => Promise<T>, handler: (promise: Pro
 }
 
 export function useSubscription<T>(stream: Observable<T>, callback: (value: T) => void) {
+  const onValue = useEffectEvent(callback);
   // biome-ignore lint/correctness/useExhaustiveDependencies: subscribes once a view
   useEffect(() => {
-    const subscription = stream.subscribe(callback);
+    const subscription = stream.subscribe(value => onValue(value));
     return () => subscription.unsubscribe();
   }, []);
 }

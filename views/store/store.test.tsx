@@ -1,9 +1,11 @@
 // biome-ignore-all lint/correctness/noComponentHookFactories: each test makes its own views, once
 // biome-ignore-all lint/correctness/useHookAtTopLevel: `Shows` calls these functions as hooks
 import { act, createContext, type ReactNode, useLayoutEffect } from 'react';
+import { Subject } from 'rxjs';
 import { StatefulService } from 'services/core';
 import { setStore } from 'services/core/mutations';
 import { Store } from 'services/core/store';
+import { useSubscription } from 'views/hooks/timing';
 import { createTestRoot } from 'views/mount.fixture';
 import { afterEach, expect, test, vi } from 'vitest';
 import {
@@ -95,6 +97,36 @@ test('a view renders again for what it read, however it read it, and for nothing
   });
   expect(before).toHaveLength(1);
   expect(library.books[0]).toBe(before[0]);
+});
+
+test('a shared module ends with its last view, unless it says that it stays', async () => {
+  class Passing {
+    id = Symbol('module');
+  }
+  class Staying extends Passing {
+    static readonly outlastsViews = true;
+  }
+  for (const [source, count] of [
+    [Passing, 2],
+    [Staying, 1],
+  ] as const) {
+    const ids: unknown[] = [];
+    for (const key of ['first', 'second']) {
+      await render(<Shows key={key} read={() => useModule(source).id} into={ids} />);
+      await render(null);
+    }
+    expect(new Set(ids).size).toBe(count);
+  }
+});
+
+test('a subscription calls what the view has rendered last', async () => {
+  const events = new Subject<void>();
+  const heard: string[] = [];
+  const listen = (name: string) => () => useSubscription(events, () => void heard.push(name));
+  await render(<Shows read={listen('first')} into={[]} />);
+  await render(<Shows read={listen('second')} into={[]} />);
+  events.next();
+  expect(heard).toEqual(['second']);
 });
 
 test('a module starts once, is found beneath its creator, and ends with all that it owns', async () => {

@@ -4,6 +4,11 @@ import { merge } from './merge';
 import { type Exposed, ModuleInstance, type ModuleSource } from './module';
 import { useReads } from './use-reads';
 
+/** A module class can say that it stays until the window ends, whichever views come and go. */
+interface LastingSource {
+  outlastsViews?: boolean;
+}
+
 type UsedModule<Members> = Members & {
   /** Adds members of the calling view's own, with their `init` and `destroy`. It is a hook. */
   extend<More extends object>(
@@ -26,6 +31,7 @@ class LivingModule {
     /** What it is found by: its source and its name. */
     readonly keys: unknown[] = [],
     readonly isShared = false,
+    private readonly outlastsViews = false,
   ) {
     living.push(this);
     setTimeout(this.endUnlessHeld, mountPatience);
@@ -42,7 +48,7 @@ class LivingModule {
   }
 
   private endUnlessHeld = () => {
-    if (this.holders > 0 || !living.includes(this)) return;
+    if (this.outlastsViews || this.holders > 0 || !living.includes(this)) return;
     living.splice(living.indexOf(this), 1);
     this.instance.stop();
   };
@@ -57,7 +63,8 @@ function findOrCreate(
   if (found) return { module: found, holds: found.isShared };
   if (typeof source === 'string') throw new Error(`No view has created the module "${source}"`);
   const instance = new ModuleInstance(source, args === true ? [] : args);
-  return { module: new LivingModule(instance, [source, name], !args), holds: true };
+  const { outlastsViews } = source as LastingSource;
+  return { module: new LivingModule(instance, [source, name], !args, outlastsViews), holds: true };
 }
 
 function useExtension(members: object, create: (module: object) => object) {

@@ -104,7 +104,10 @@ function Ticker() {
 /** The count of what is unread, and a line through which notifications and the window's messages pass. */
 export default function NotificationsArea() {
   const { settings, setReadyToPlay } = useModule(NotificationsModule);
-  useEffect(() => setReadyToPlay(), [setReadyToPlay]);
+  useEffect(() => {
+    setReadyToPlay();
+    return () => setReadyToPlay(false);
+  }, [setReadyToPlay]);
   if (!settings.enabled) return null;
   return (
     <div className={styles.area}>

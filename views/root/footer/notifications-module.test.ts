@@ -1,5 +1,6 @@
 import { startWorker } from 'services/core/worker.fixture';
 import type { NotificationsService } from 'services/notifications';
+import { ENotificationType } from 'services/notifications/records';
 import { startPlatforms } from 'services/platforms/platforms.fixture';
 import type { YoutubeService } from 'services/platforms/youtube';
 import { afterEach, expect, test, vi } from 'vitest';
@@ -41,10 +42,12 @@ test('what is unread shows newest first, what comes later in its order, each wit
   const { push, shownAfter } = await startTicker(notifications => {
     notifications.setSettings({ playSound: true });
     for (const message of ['old', 'read', 'new']) notifications.push({ message, lifeTime: 1000 });
+    notifications.push({ message: 'silent', lifeTime: 1000, playSound: false });
     notifications.markAsRead(2);
   });
   push('a', 'b');
-  expect([999, 1, 1000, 1000, 1000].map(shownAfter)).toEqual(['new', 'old', 'a', 'b', undefined]);
+  const shown = [999, 1, 1000, 1000, 1000, 1000].map(shownAfter);
+  expect(shown).toEqual(['silent', 'new', 'old', 'a', 'b', undefined]);
   expect(play).toHaveBeenCalledTimes(4);
 });
 
@@ -63,6 +66,29 @@ test('one without an end stays until it is clicked, and only an action makes it 
   await vi.advanceTimersByTimeAsync(0);
   expect([applyAction.mock.calls, openWindow.mock.calls]).toEqual([[[1]], [[]]]);
   expect(ticker.unreadNotifs).toMatchObject([{ message: 'plain' }]);
+});
+
+test('warnings pass in front of what lasts, which comes back, and of one code only the newest shows', async () => {
+  const { ticker, notifications, push, shownAfter } = await startTicker();
+  vi.spyOn(notifications, 'showNotifications').mockReturnValue();
+  const warn = (message: string, more: object) =>
+    notifications.push({ message, type: ENotificationType.WARNING, lifeTime: 1000, ...more });
+  notifications.push({ message: 'waits', lifeTime: -1 });
+  push('news');
+  warn('lagged', { code: 'LAGGED' });
+  warn('skipped', { code: 'SKIPPED' });
+  warn('more skipped', { code: 'SKIPPED' });
+  expect(shownAfter(0)).toBe('lagged');
+  warn('disconnected', {});
+  const shown = [0, 1000, 1000, 1000].map(shownAfter);
+  expect(shown).toEqual(['disconnected', 'lagged', 'more skipped', 'waits']);
+  // The footer goes while a collection is loaded.
+  ticker.setReadyToPlay(false);
+  expect(shownAfter(0)).toBeUndefined();
+  ticker.setReadyToPlay();
+  expect(shownAfter(5000)).toBe('waits');
+  ticker.clickNotif();
+  expect(shownAfter(0)).toBe('news');
 });
 
 test('the queue waits for a message of the window, and goes on after it', async () => {

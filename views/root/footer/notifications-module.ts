@@ -7,11 +7,20 @@ import { injectState } from 'views/store';
 
 const untilClicked = -1;
 
-/** Lets the notifications pass through the footer, one at a time and in their order. */
+const isWarning = ({ type }: NotificationRecord) => type === ENotificationType.WARNING;
+
+/** It would hold up others for long, and is worth coming back to. */
+const isLasting = ({ lifeTime, code }: NotificationRecord) => lifeTime === untilClicked || code;
+
+/** Lets the notifications pass through the footer one at a time: warnings first, else in their order. */
 export class NotificationsModule {
+  /** The footer goes with each change of collection, and nothing is to show twice for that. */
+  static readonly outlastsViews = true;
+
   state = injectState({ current: null as NotificationRecord | null });
 
   private queue = Services.NotificationsService.state.notifications.map(record => ({ ...record }));
+  private heard = new Set<number>();
   private isReady = false;
   /** A message of the window has the ticker's place. */
   private isInterrupted = false;
@@ -52,16 +61,19 @@ export class NotificationsModule {
     return this.platform === 'youtube' && !Services.YoutubeService.state.liveStreamingEnabled;
   }
 
-  setReadyToPlay() {
-    if (this.isReady) return;
-    this.isReady = true;
+  /** While there is a place for them. */
+  setReadyToPlay(isReady = true) {
+    if (isReady === this.isReady) return;
+    this.isReady = isReady;
+    this.putBack();
     this.playNext();
   }
 
-  /** A message ends the notification that shows; the others follow when it has gone. */
+  /** A message takes the place of the notification that shows; the others follow when it has gone. */
   setInterrupted(isInterrupted: boolean) {
     if (isInterrupted === this.isInterrupted) return;
     this.isInterrupted = isInterrupted;
+    this.putBack();
     this.playNext();
   }
 
@@ -69,14 +81,20 @@ export class NotificationsModule {
     // The state that the queue began with can be ahead of its event.
     const isKnown = [this.state.current, ...this.queue].some(known => known?.id === notif.id);
     if (isKnown || !this.settings.enabled) return;
+    if (notif.code) this.queue = this.queue.filter(({ code }) => code !== notif.code);
     this.queue.push(notif);
-    if (!this.state.current) this.playNext();
+    const { current } = this.state;
+    if (!current) return this.playNext();
+    if (!this.passesInFront(notif, current)) return;
+    if (!notif.code || notif.code !== current.code) this.putBack();
+    this.playNext();
   }
 
   playNotif(notif: NotificationRecord) {
     clearTimeout(this.timer);
     this.state.setCurrent(notif);
-    if (this.settings.playSound) this.playSound();
+    if (this.settings.playSound && notif.playSound && !this.heard.has(notif.id)) this.playSound();
+    this.heard.add(notif.id);
     if (notif.lifeTime === untilClicked) return;
     this.timer = setTimeout(() => this.playNext(), notif.lifeTime);
   }
@@ -84,7 +102,8 @@ export class NotificationsModule {
   playNext() {
     clearTimeout(this.timer);
     this.queue = this.settings.enabled ? this.queue.filter(({ unread }) => unread) : [];
-    const next = this.isReady && !this.isInterrupted && this.queue.shift();
+    const next = this.isReady && !this.isInterrupted && this.findNext();
+    this.queue = this.queue.filter(notif => notif !== next);
     if (next) this.playNotif(next);
     else this.state.setCurrent(null);
   }
@@ -115,6 +134,28 @@ export class NotificationsModule {
     const { actions } = Services.YoutubeService;
     const answer = await actions.return.validatePlatform();
     if (answer === EPlatformCallResult.Success) actions.prepopulateInfo();
+  }
+
+  private findNext() {
+    return this.queue.toSorted((one, other) => this.getRank(one) - this.getRank(other)).at(0);
+  }
+
+  /** Measurements, which have a code, come again and again. Who waits for a click waits for others too. */
+  private getRank(notif: NotificationRecord) {
+    const hasWaited = notif.lifeTime === untilClicked && this.heard.has(notif.id);
+    if (!isWarning(notif) || hasWaited) return 2;
+    return notif.code ? 1 : 0;
+  }
+
+  private passesInFront(notif: NotificationRecord, current: NotificationRecord) {
+    if (!isWarning(notif) || !isLasting(current)) return false;
+    return !current.code || !notif.code || notif.code === current.code;
+  }
+
+  /** What waits for a click, or shows for long, comes back. */
+  private putBack() {
+    const { current } = this.state;
+    if (current && isLasting(current)) this.queue.unshift(current);
   }
 
   private playSound() {

@@ -1,4 +1,3 @@
-import { useState } from 'react';
 import { AudioNotificationType } from 'services/audio/records';
 import { $t } from 'services/i18n';
 import { ENotificationType } from 'services/notifications/records';
@@ -27,13 +26,13 @@ export function createMicrophoneNotices() {
     NotificationsService.actions.push({
       type: ENotificationType.WARNING,
       message: messages[type](),
-      singleton: true,
       action: JsonrpcService.createRequest('NotificationsService', 'showNotifications'),
     });
   };
 }
 
+const onNotice = createMicrophoneNotices();
+
 export function useMicrophoneNotices() {
-  const [onNotice] = useState(createMicrophoneNotices);
   useSubscription(Services.AudioService.audioNotificationUpdated, onNotice);
 }
