@@ -95,12 +95,16 @@ test('a worker that answers the shutdown may take its time, a silent one gets 10
   const worker = party(0, 'worker');
 
   const patient = new Shutdown({ worker, close });
-  patient.start();
-  patient.start();
-  expect(sent).toEqual(['worker shutdown']);
+  patient.start(true);
+  patient.start(true);
+  expect(sent).toEqual(['worker shutdown true']);
   patient.workerListens();
-  expect(sent).toEqual(['worker shutdown', 'worker shutdown']);
+  expect(sent).toEqual(['worker shutdown true', 'worker shutdown true']);
   patient.acknowledge();
+  // A signal, after the user has closed the window.
+  patient.start();
+  patient.start();
+  expect(sent.slice(2)).toEqual(['worker shutdown false']);
   vi.advanceTimersByTime(60_000);
   expect(close).not.toHaveBeenCalled();
   patient.complete();

@@ -14,6 +14,7 @@ interface ShutdownParts {
  */
 export class Shutdown {
   private state: 'running' | 'asked' | 'acknowledged' | 'closing' = 'running';
+  private isAttended = false;
   private timer: NodeJS.Timeout | undefined;
 
   constructor(private readonly parts: ShutdownParts) {}
@@ -26,16 +27,20 @@ export class Shutdown {
     return this.state === 'closing';
   }
 
-  start() {
-    if (this.state !== 'running') return;
+  /** With `isAttended` for as long as a user is there, who can answer a last question. */
+  start(isAttended = false) {
+    const isLeftAlone = this.isAttended && !isAttended && !this.isClosing;
+    if (this.hasStarted && !isLeftAlone) return;
+    this.isAttended = isAttended;
+    this.parts.worker.send('shutdown', isAttended);
+    if (this.hasStarted) return;
     this.state = 'asked';
-    this.parts.worker.send('shutdown');
     this.timer = setTimeout(() => this.complete(), acknowledgeMilliseconds);
   }
 
   /** The worker hears requests only from now on; an earlier one was lost on it. */
   workerListens() {
-    if (this.state === 'asked') this.parts.worker.send('shutdown');
+    if (this.state === 'asked') this.parts.worker.send('shutdown', this.isAttended);
   }
 
   /** From now on the worker may take its time. */

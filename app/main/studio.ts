@@ -165,7 +165,7 @@ export class Studio {
       backgroundColor,
     });
     window.onCloseRequest(() => {
-      this.end();
+      this.end(true);
       return false;
     });
     // Some ends can't be refused.
@@ -233,13 +233,13 @@ export class Studio {
     // What was to be deleted at this start must not be deleted again at the next.
     this.restartArguments =
       argv ?? process.argv.slice(2).filter(argument => argument !== clearSwitch);
-    this.end();
+    this.end(true);
   }
 
   /** Because somebody asked for it. */
-  private end() {
+  private end(isAttended = false) {
     this.isEndWanted = true;
-    this.shutdown.start();
+    this.shutdown.start(isAttended);
   }
 
   /** Users of a release get an end in order; who develops goes on. */
@@ -258,10 +258,10 @@ export class Studio {
   }
 
   private onBrowserGone() {
+    this.shutdown.start();
     if (this.isEndWanted) return; // at the end of a session everything is ended at once
     this.options.log.error('The browser that shows the windows has ended.');
     this.farewell ??= runFailure;
-    this.shutdown.start();
   }
 
   private onWorkerEnded(how: string) {

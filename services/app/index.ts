@@ -65,7 +65,7 @@ export class AppService extends StatefulService<AppState> {
   });
 
   override init() {
-    getIpc().on('shutdown', () => this.onShutdown());
+    getIpc().on('shutdown', (isAttended: boolean) => this.onShutdown(isAttended));
     getIpc().send('shutdown-watch');
     if (isDevelopment()) getIpc().on('showErrorAlert', () => this.SET_ERROR_ALERT(true));
   }
@@ -120,7 +120,9 @@ export class AppService extends StatefulService<AppState> {
     this.metricsService.recordMetric('sceneCollectionLoadingTime', duration);
   }
 
-  private async onShutdown() {
+  /** Unattended, nobody may be there to answer a question: it comes again when that turns out later. */
+  private async onShutdown(isAttended: boolean) {
+    if (!isAttended) this.sceneCollectionsService.leaveUnattended();
     if (this.isAskedToEnd) return;
     this.isAskedToEnd = true;
     this.windowsService.hideMainWindow();

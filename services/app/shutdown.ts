@@ -22,8 +22,15 @@ import type { WindowsService } from 'services/windows';
 import { sleep } from 'util/time';
 import { attempt } from './steps';
 
-/** Steps that may take longer than others: a recording of hours is read through for its index. */
-const limits: Record<string, number | undefined> = { 'Completing the recording': 120_000 };
+const day = 24 * 60 * 60_000;
+
+/** Steps that may take longer than others. */
+const limits: Record<string, number | undefined> = {
+  // It may wait for the user.
+  'Saving what can still be saved': day,
+  // One of hours is read through for its index.
+  'Completing the recording': 120_000,
+};
 
 /** Puts everything in order before the worker ends. No failure keeps the steps after it from running. */
 export class Shutdown {
@@ -64,6 +71,7 @@ export class Shutdown {
       'Unloading apps': () => this.platformAppsService.shutdown(),
       'Sending the last statistics': () => this.usageStatisticsService.flushEvents(),
       'Closing the windows': () => this.windowsService.shutdown(),
+      'Saving what can still be saved': () => this.sceneCollectionsService.saveForGood(),
       'Ending the calls of windows': () => this.ipcServerService.stopListening(),
       'Ending the detectors': () => this.highlighterService.shutdown(),
       "Keeping the user's session": () => this.userService.flushUserSession(),

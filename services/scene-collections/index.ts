@@ -22,6 +22,7 @@ import { v4 as uuid } from 'uuid';
 import { type CanvasSize, setCanvasSize } from './canvas-size';
 import { Contents } from './contents';
 import { isOutputRunning } from './is-output-running';
+import { LastSave } from './last-save';
 import { isLoadable, type SceneCollectionEntry, type SceneNodeMaps } from './manifest';
 import { serializeCollection } from './nodes';
 import { Notices } from './notices';
@@ -80,6 +81,7 @@ export class SceneCollectionsService extends Service {
   private readonly contents = new Contents();
   private readonly notices = new Notices();
   private readonly open = new OpenCollection(this.contents, this.notices);
+  private readonly lastSave = new LastSave(() => this.open.trySave());
   /** Whatever changes which collection is open takes its turn here. */
   private readonly switches = new Mutex();
   private readonly cloud = new CloudSync({
@@ -132,7 +134,7 @@ export class SceneCollectionsService extends Service {
     await this.switches.do(async () => {
       // What is open stays so during the sync: it may be on the air.
       if (this.open.isLoaded) return;
-      await this.stateService.loadManifestFile();
+      if (!(await this.stateService.loadManifestFile())) this.notices.namesLost();
       for (const { id, operatingSystem } of this.collections) {
         if (!operatingSystem) this.stateService.SET_OPERATING_SYSTEM(id, OS.Windows);
       }
@@ -161,6 +163,16 @@ export class SceneCollectionsService extends Service {
   /** Settled when the file is on disk, or the user has been told why it isn't. */
   async save() {
     await this.open.save();
+  }
+
+  /** At the end of the studio, while the user can still be asked what to do when it fails. */
+  saveForGood(): Promise<void> {
+    return this.lastSave.run();
+  }
+
+  /** From now on nobody may be there to answer that question. */
+  leaveUnattended() {
+    this.lastSave.stopAsking();
   }
 
   async load(id: string, shouldAttemptRecovery = true) {

@@ -1,8 +1,9 @@
 import { Inject } from 'services/core';
 import { $t } from 'services/i18n';
 import type { MessageBox, MessageBoxesService } from 'services/message-boxes';
+import { describeLostParts, type LostParts } from './lost-parts';
 
-const unsupportedTitle = 'Unsupported Sources';
+const lostPartsId = 'lost-parts';
 
 /** What the user is told about collections. Nothing waits for them: at the start no window shows one yet. */
 export class Notices {
@@ -51,28 +52,33 @@ export class Notices {
     });
   }
 
-  unsupportedSources() {
-    console.error('Error during sources creation when loading scene collection: unsupported types');
+  namesLost() {
     this.show({
       type: 'warning',
-      title: unsupportedTitle,
-      message: $t('One or more scene items were removed because they are not supported'),
-    });
-  }
-
-  missingInputs(inputs: string[]) {
-    this.show({
-      type: 'warning',
-      title: unsupportedTitle,
       message: $t(
-        'Scene items were removed because there was an error loading them: %{inputs}.\n\nPlease accept or reject permissions to view the Quillmarch Editor panel',
-        { inputs: inputs.join(', ') },
+        'The list of your scene collections was damaged. All collections are still there, but their names are lost, so they are called "%{name}".',
+        { name: $t('Recovered Scenes') },
       ),
     });
   }
 
-  private show(box: MessageBox) {
+  /** One box for all of them, also when another collection is opened meanwhile. */
+  partsLost(lost: LostParts) {
+    const paragraphs = describeLostParts(lost);
+    if (paragraphs.length === 0) return;
+    if (lost.unsupported.length > 0) {
+      console.error(
+        'Error during sources creation when loading scene collection: unsupported types',
+      );
+    }
+    const earlier = this.messageBoxesService.state.boxes.find(({ id }) => id === lostPartsId);
+    const message = [...(earlier ? [earlier.message] : []), ...paragraphs].join('\n\n');
+    if (earlier) this.messageBoxesService.answer(lostPartsId, 0);
+    this.show({ type: 'warning', title: 'Unsupported Sources', message }, lostPartsId);
+  }
+
+  private show(box: MessageBox, id?: string) {
     this.openBoxes++;
-    void this.messageBoxesService.show(box).finally(() => this.openBoxes--);
+    void this.messageBoxesService.show(box, id).finally(() => this.openBoxes--);
   }
 }

@@ -8,6 +8,7 @@ import { Mutex } from 'util/mutex';
 import type { CanvasSize } from './canvas-size';
 import type { Contents } from './contents';
 import { Change, findChange } from './find-change';
+import { nameLostParts } from './lost-parts';
 import type { SceneCollectionEntry } from './manifest';
 import { collectCollection, parseCollection, serializeCollection } from './nodes';
 import { listParts } from './nodes/list-parts';
@@ -62,13 +63,14 @@ export class OpenCollection {
    * Into an empty studio: the file, or else its backup. What fails to load is set aside, and `clear`
    * removes what it has left. False when neither loads.
    */
-  async read({ id, name }: SceneCollectionEntry, clear: () => void): Promise<boolean> {
+  async read(entry: SceneCollectionEntry, clear: () => void): Promise<boolean> {
+    const { id, name } = entry;
     for (const backup of [false, true]) {
       const text = await this.readText(id, backup);
       if (text === undefined) continue;
       try {
         if (!text) throw new Error(`Got blank data from ${backup ? 'backup ' : ''}collection file`);
-        await this.load(id, text);
+        await this.load(entry, text);
       } catch (error) {
         const what = backup ? 'backup collection' : 'collection, restoring backup';
         console.error(`Error while loading ${what}:`, error);
@@ -99,13 +101,18 @@ export class OpenCollection {
 
   /** False when the file could not be written; the user knows then. */
   save(): Promise<boolean> {
+    return this.saves.do(() => this.writeOrTell());
+  }
+
+  /** Answers why the file could not be written, and leaves it to others to tell the user. */
+  trySave(): Promise<string | undefined> {
     return this.saves.do(() => this.write());
   }
 
   /** The last save: no other can begin while the studio is being emptied. */
   close(): Promise<void> {
     return this.saves.do(async () => {
-      await this.write();
+      await this.writeOrTell();
       this.loadedId = null;
     });
   }
@@ -116,10 +123,12 @@ export class OpenCollection {
     return exists ? this.stateService.readCollectionFile(id, backup) : undefined;
   }
 
-  private async load(id: string, text: string) {
+  private async load({ id, name }: SceneCollectionEntry, text: string) {
     const root = parseCollection(text);
     const wanted = listParts(root);
-    const hadUnsupported = root.data.sources.removeUnsupported();
+    const { items } = root.data.sources.data;
+    root.data.sources.removeUnsupported();
+    const supported = root.data.sources.data.items;
     await root.load();
     if (!this.contents.hasScenes) {
       throw new Error('Scene collection was loaded but there were no scenes.');
@@ -127,13 +136,17 @@ export class OpenCollection {
     this.hotkeysService.invalidate();
     this.hotkeysService.bindHotkeys();
 
-    const { missingInputs } = this.sourcesService;
-    if (hadUnsupported) this.notices.unsupportedSources();
-    if (missingInputs.length > 0) this.notices.missingInputs(missingInputs);
-
     const loaded = await collectCollection();
     const parts = new Set(listParts(loaded));
-    if (!wanted.every(part => parts.has(part))) this.stateService.keepCollectionText(id, text);
+    if (!wanted.every(part => parts.has(part))) {
+      this.notices.partsLost({
+        unsupported: items.filter(item => !supported.includes(item)).map(({ name }) => name),
+        failed: this.sourcesService.missingInputs,
+        others: nameLostParts(root, loaded),
+        collection: name,
+        keptIn: this.stateService.keepCollectionText(id, text),
+      });
+    }
     this.own = root.settings;
     this.shown = loaded.settings;
     this.unchangedText = await this.serialize(loaded);
@@ -148,7 +161,14 @@ export class OpenCollection {
     return serializeCollection(root);
   }
 
-  private async write(): Promise<boolean> {
+  private async writeOrTell(): Promise<boolean> {
+    const failure = await this.write();
+    if (failure && !this.hasToldOfFailure) this.notices.saveFailed(failure);
+    this.hasToldOfFailure = failure !== undefined;
+    return failure === undefined;
+  }
+
+  private async write(): Promise<string | undefined> {
     try {
       await this.noteChanges();
       for (const [id, { text, change }] of this.unsaved) {
@@ -161,13 +181,10 @@ export class OpenCollection {
         else this.stateService.noteLinks(id);
         await this.stateService.saveManifestFile();
       }
-      this.hasToldOfFailure = false;
-      return true;
+      return undefined;
     } catch (error) {
       console.error('The scene collection could not be saved:', error);
-      if (!this.hasToldOfFailure) this.notices.saveFailed((error as Error).message);
-      this.hasToldOfFailure = true;
-      return false;
+      return (error as Error).message;
     }
   }
 

@@ -1,6 +1,8 @@
 import { readFileSync, rmSync, writeFileSync } from 'node:fs';
+import type { MessageBoxesService } from 'services/message-boxes';
 import type { StreamingService } from 'services/streaming';
 import { OS } from 'services/utils/operating-system';
+import { getDefined } from 'util/defined';
 import { afterEach, beforeEach, describe, expect, test, vi } from 'vitest';
 import { type Collections, startCollections } from './collections.fixture';
 
@@ -184,6 +186,40 @@ test('a full disk is told once and leaves the file; with room again the save is 
   expect(studio.read(file)).toContain('"Changed"');
 });
 
+describe('the last save on a full disk', () => {
+  const box = () => studio.getService<MessageBoxesService>('MessageBoxesService');
+  const question = () => vi.waitFor(() => getDefined(box().state.boxes.at(-1)));
+
+  beforeEach(() => {
+    renameScene('Changed');
+    disk.isFull = true;
+  });
+
+  test('is tried for as long as the user wants', async () => {
+    const end = studio.collections.saveForGood();
+    const { id, buttons, cancelId } = await question();
+    expect(buttons![cancelId!]).toBe('Try again');
+    box().answer(id, 0);
+    box().answer((await question()).id, 0);
+    const again = await question();
+    disk.isFull = false;
+    box().answer(again.id, 0);
+    await end;
+    expect(studio.read(`${studio.activeId()}.json`)).toContain('"Changed"');
+  });
+
+  test.each(['before', 'during'])('asks nobody who has gone %s the question', async when => {
+    if (when === 'before') studio.collections.leaveUnattended();
+    const end = studio.collections.saveForGood();
+    if (when === 'during') {
+      await question();
+      studio.collections.leaveUnattended();
+    }
+    await end;
+    expect(studio.messages()).toEqual([]);
+  });
+});
+
 test('a switch on a full disk loses no edit, and every file is written once there is room', async () => {
   const { collections } = studio;
   const first = studio.activeId();
@@ -288,17 +324,18 @@ describe('damage', () => {
   });
 
   test.each([
-    { spoilt: ['manifest.json'], listed: ['Other', 'Scenes'] },
+    { spoilt: ['manifest.json'], listed: ['Other', 'Scenes'], told: [] },
     {
       spoilt: ['manifest.json', 'manifest.json.bak'],
       listed: ['Recovered Scenes (1)', 'Recovered Scenes'],
+      told: [expect.stringContaining('their names are lost')],
     },
-  ])('every collection is still listed without $spoilt', async ({ spoilt, listed }) => {
+  ])('every collection is still listed without $spoilt', async ({ spoilt, listed, told }) => {
     await studio.collections.create({ name: 'Other' });
     await startAgain(() => {
       for (const file of spoilt) writeFileSync(studio.pathOf(file), '{"collections": 3}');
     });
-    expect(names()).toEqual(listed);
+    expect([names(), studio.messages()]).toEqual([listed, told]);
     expect(setAside()).toHaveLength(spoilt.length);
     await studio.collections.load(id);
     expect(studio.sceneNames()).toEqual(['Precious']);

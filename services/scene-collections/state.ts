@@ -70,14 +70,18 @@ export class SceneCollectionsStateService extends StatefulService<SceneCollectio
     if (!existsSync(this.collectionsDirectory)) mkdirSync(this.collectionsDirectory);
   }
 
-  /** No damage to the list hides a collection: its backup stands in, and then the folder itself. */
-  async loadManifestFile() {
+  /**
+   * No damage to the list hides a collection: its backup stands in, and then the folder itself. False when
+   * that has cost the names.
+   */
+  async loadManifestFile(): Promise<boolean> {
     await this.ensureDirectory();
     const manifest = (await this.readManifest(false)) ?? (await this.readManifest(true));
     if (manifest) this.LOAD_STATE(manifest);
-    else this.listCollectionFiles();
+    const hasLostNames = !manifest && this.listCollectionFiles();
     this.isManifestLoaded = true;
     this.flushManifestFile();
+    return !hasLostNames;
   }
 
   flushManifestFile() {
@@ -128,11 +132,12 @@ export class SceneCollectionsStateService extends StatefulService<SceneCollectio
     setAside(path, 'It holds no collection that loads.', console.warn);
   }
 
-  /** For a text of which not everything could be loaded: the next save leaves that out. */
-  keepCollectionText(id: string, text: string) {
+  /** For a text of which not everything could be loaded: the next save leaves that out. Answers where it is. */
+  keepCollectionText(id: string, text: string): string {
     const path = suggestName(`${this.getCollectionFilePath(id)}.complete`, existsSync);
     this.fileManagerService.write(path, text);
     console.warn(`Not all of the collection could be loaded. It is kept as it was in ${path}`);
+    return path;
   }
 
   /** Later than the time before, whatever the clocks of two computers say. */
@@ -231,8 +236,8 @@ export class SceneCollectionsStateService extends StatefulService<SceneCollectio
     return manifest;
   }
 
-  /** Their names were in the list alone. */
-  private listCollectionFiles() {
+  /** Their names were in the list alone. False when there are none. */
+  private listCollectionFiles(): boolean {
     for (const file of readdirSync(this.collectionsDirectory)) {
       const id = /^(.+)\.json(\.bak)?$/.exec(file)?.[1];
       if (!id || id === manifestId || findEntry(this.state, id)) continue;
@@ -243,6 +248,7 @@ export class SceneCollectionsStateService extends StatefulService<SceneCollectio
       const root = JSON.parse(this.readCollectionFile(id) || '{}');
       this.ADD_COLLECTION(id, name, mtime.toISOString(), root?.operatingSystem ?? getOS());
     }
+    return this.collections.length > 0;
   }
 
   @mutation()

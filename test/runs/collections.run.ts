@@ -191,16 +191,19 @@ test('the same keys record, switch and talk while a game has the keyboard', asyn
   expect(studio.log).not.toContain('[error]');
 });
 
-test('a disk that takes no more is told once, and the file stays whole', async () => {
-  const file = join(
-    studio.userData,
-    'SceneCollections',
-    `${await evaluate('return collections.activeCollection.id')}.json`,
-  );
-  const before = readFileSync(file, 'utf8');
+async function findOpenFile() {
+  const id = await evaluate('return collections.activeCollection.id');
+  return join(studio.userData, 'SceneCollections', `${id}.json`);
+}
+
+function limitFiles(size: string) {
   const worker = studio.processes.find(({ command }) => command.includes('worker/main.js'))!;
-  const limitFiles = (size: string) =>
-    execFileSync('prlimit', [`--pid=${worker.pid}`, `--fsize=${size}:`]);
+  execFileSync('prlimit', [`--pid=${worker.pid}`, `--fsize=${size}:`]);
+}
+
+test('a disk that takes no more is told once, and the file stays whole', async () => {
+  const file = await findOpenFile();
+  const before = readFileSync(file, 'utf8');
   limitFiles('2000');
   await evaluate(`
     scenes.createScene('One too many');
@@ -252,4 +255,17 @@ test('a kill in the midst of saves, copies and switches loses nothing that was d
     expect(await readBoxes()).toEqual([]);
     expect(readdirSync(join(studio.userData, 'SceneCollections')).join()).not.toContain('damaged');
   }
+});
+
+test('who closes the studio on such a disk can make room first', async () => {
+  const file = await findOpenFile();
+  limitFiles('2000');
+  await evaluate(`scenes.createScene('The last one')`);
+  const page = await studio.page('main');
+  await page.close({ runBeforeUnload: true });
+  await page.getByText('your latest changes are lost').waitFor();
+  limitFiles('unlimited');
+  await page.getByRole('button', { name: 'Try again' }).click();
+  expect(await studio.ended).toBe(0);
+  expect(readFileSync(file, 'utf8')).toContain('The last one');
 });

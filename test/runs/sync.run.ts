@@ -2,7 +2,7 @@ import { rmSync } from 'node:fs';
 import { hostname } from 'node:os';
 import { join } from 'node:path';
 import { startDisplay } from 'test/helpers/display';
-import { dismissTips } from 'test/helpers/editor';
+import { answerBox, dismissTips } from 'test/helpers/editor';
 import { makeFolder } from 'test/helpers/folder';
 import { logInWithTwitch } from 'test/helpers/login';
 import { paint } from 'test/helpers/paint';
@@ -50,9 +50,7 @@ async function startComputer(online: OnlineServices) {
       await ask('SceneCollectionsService', 'actions.return.save()');
     },
     async confirm(message: string) {
-      const page = await studio.page('main');
-      await page.getByText(message).waitFor();
-      await page.getByRole('button', { name: 'OK' }).click();
+      await answerBox(await studio.page('main'), message, 'OK');
     },
     async showsThePicture(x: number) {
       const preview = await findPreview();

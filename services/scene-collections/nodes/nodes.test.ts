@@ -218,7 +218,11 @@ test('a file of the oldest version is brought up to date', async () => {
 });
 
 test.each([
-  { lost: 'a type of another system', source: { type: 'syphon-input' }, told: /not supported/ },
+  {
+    lost: 'a type of another system',
+    source: { type: 'syphon-input', name: 'Syphon' },
+    told: /not supported: Syphon/,
+  },
   {
     lost: 'a type that the engine lacks',
     source: { type: 'ndi_source' },
@@ -226,14 +230,18 @@ test.each([
   },
   {
     lost: 'a filter that the engine lacks',
-    source: { type: 'color_source', filters: { items: [{ name: 'Plugin', type: 'no_filter' }] } },
-    told: /^$/,
+    source: {
+      type: 'color_source',
+      name: 'Wall',
+      filters: { items: [{ name: 'Plugin', type: 'no_filter' }] },
+    },
+    told: /not be loaded: Plugin \(Wall\)/,
   },
   {
     lost: 'a transition of another system',
     source: { type: 'color_source' },
     root: { transition: node('TransitionNode', 1, { type: 'motion_transition' }) },
-    told: /^$/,
+    told: /not be loaded: Global Transition/,
   },
 ])(
   'with $lost the rest loads and is saved, and the file is kept as it was',
@@ -246,7 +254,9 @@ test.each([
       root,
     );
     const id = studio.activeId();
-    expect(studio.messages().join()).toMatch(told);
+    expect(studio.messages()).toEqual([expect.stringMatching(told)]);
+    expect(studio.messages()[0]).toMatch(/"Scenes" is kept as it was in .*\.json\.complete/);
+    expect(studio.messages()[0]).not.toContain('permissions');
     await studio.collections.load(id);
     await studio.flush();
     expect(studio.sources.missingInputs).toEqual([]);

@@ -351,6 +351,8 @@ test.each(['earlier', 'later'])(
     const id = here.activeId();
     // At the end of the studio nobody could read the message.
     await here.collections.deinitialize();
+    await here.rest();
+    await here.flush();
     expect(here.messages()).toEqual([]);
     expect(contentsOnServer(online)).toEqual(['Mine', 'Theirs']);
 
