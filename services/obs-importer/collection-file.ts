@@ -22,12 +22,15 @@ export interface ItemEntry {
   pos?: Point;
   scale?: Point;
   rot?: number;
+  /** Where `pos` is on the item. */
+  align?: number;
   crop_left?: number;
   crop_top?: number;
   crop_right?: number;
   crop_bottom?: number;
   bounds?: Point;
   bounds_type?: number;
+  /** Where the picture is in its bounds. */
   bounds_align?: number;
   blend_type?: string;
   blend_method?: string;
@@ -54,6 +57,12 @@ export interface SourceEntry {
   filters?: FilterEntry[];
 }
 
+interface TransitionEntry {
+  id: string;
+  name: string;
+  settings?: Settings;
+}
+
 /** In the order of their channels, which begin with 1. */
 export const mixerKeys = [
   'DesktopAudioDevice1',
@@ -67,9 +76,12 @@ export const mixerKeys = [
 export interface CollectionFile extends Partial<Record<(typeof mixerKeys)[number], SourceEntry>> {
   sources?: SourceEntry[];
   groups?: SourceEntry[];
+  name?: string;
   current_scene?: string;
+  current_transition?: string;
   scene_order?: { name: string }[];
-  transitions?: { id: string }[];
+  /** Those that the user has added to "Cut" and "Fade". */
+  transitions?: TransitionEntry[];
   transition_duration?: number;
   resolution?: Point;
 }
@@ -86,3 +98,14 @@ export const entriesOf = <Entry>(list: Entry[] | undefined): Entry[] =>
 
 export const findGroup = ({ groups }: CollectionFile, { source_uuid: uuid, name }: ItemEntry) =>
   entriesOf(groups).find(group => (uuid && group.uuid ? group.uuid === uuid : group.name === name));
+
+/** "Cut" and "Fade" are in no list. Older files don't say which is in use. */
+export function findTransition({
+  transitions,
+  current_transition: current,
+}: CollectionFile): TransitionEntry | undefined {
+  const added = entriesOf(transitions);
+  if (!current) return added.at(0);
+  const builtIn = { id: current === 'Cut' ? 'cut_transition' : 'fade_transition', name: current };
+  return added.find(({ name }) => name === current) ?? builtIn;
+}

@@ -22,13 +22,14 @@ import {
   entriesOf,
   type FilterEntry,
   findGroup,
+  findTransition,
   type ItemEntry,
   mixerKeys,
   readCollectionFile,
   type SourceEntry,
 } from './collection-file';
 import { findConfigDirectory, listFolder, readChoice } from './installation';
-import { fitIntoBounds, isBounded, toItemSettings } from './placement';
+import { isPlacedBySize, placeBySize, toItemSettings } from './placement';
 import { applyProfile, getCanvasSize, type Profile, readProfile } from './profile';
 import { translateFilterSettings, translateSource } from './translation';
 import { type ObsImporterState, ObsImporterViews } from './views';
@@ -43,21 +44,6 @@ const Monitoring = { off: 0, only: 1 };
 
 const itemKey = (sceneId: string, { id, source_uuid: uuid, name }: ItemEntry) =>
   `${sceneId}&${id}&${uuid ?? name}`;
-
-/** What can't be imported costs itself alone. */
-function importEach<Entry extends { name: string }>(
-  entries: Entry[] | undefined,
-  importOne: (entry: Entry) => void,
-) {
-  for (const entry of entriesOf(entries)) {
-    try {
-      if (typeof entry.name !== 'string') throw new Error('It has no name');
-      importOne(entry);
-    } catch (error) {
-      console.warn(`OBS Importer: "${entry.name}" is skipped: ${(error as Error).message}`);
-    }
-  }
-}
 
 /** Makes collections of the scenes of OBS Studio, whose files it only reads. */
 export class ObsImporterService extends StatefulService<ObsImporterState> {
@@ -74,10 +60,11 @@ export class ObsImporterService extends StatefulService<ObsImporterState> {
   @Inject() private videoSettingsService!: VideoSettingsService;
   @Inject() private widgetsService!: WidgetsService;
 
-  /** These three are of the collection that is being imported. */
+  /** These four are of the collection that is being imported. */
   private combinedIdToSceneItemMap = new Map<string, SceneItem>();
   private combinedIdToFolderMap = new Map<string, { folder: SceneItemFolder; entry: ItemEntry }>();
-  private boundedItems = new Map<SceneItem, ItemEntry>();
+  private itemsPlacedBySize = new Map<SceneItem, ItemEntry>();
+  private skipped = new Set<string>();
 
   override get views() {
     return new ObsImporterViews(this.state);
@@ -102,7 +89,7 @@ export class ObsImporterService extends StatefulService<ObsImporterState> {
     const directory = findConfigDirectory();
     this.SET_CONFIG_DIRECTORY(directory);
     if (!directory) return;
-    const failed: string[] = [];
+    const [failed, incomplete]: string[][] = [[], []];
     const noteFailure = (path: string, error: unknown) => {
       console.error(`OBS Importer: ${path} could not be imported:`, error);
       failed.push(path);
@@ -115,7 +102,11 @@ export class ObsImporterService extends StatefulService<ObsImporterState> {
     const imported: SceneCollectionEntry[] = [];
     for (const found of this.getSceneCollections()) {
       try {
-        imported.push(await this.importCollection(found, profile && getCanvasSize(profile)));
+        const entry = await this.importCollection(found, profile && getCanvasSize(profile));
+        imported.push(entry);
+        if (this.skipped.size > 0) {
+          incomplete.push(`${entry.name}: ${[...this.skipped].join(', ')}`);
+        }
       } catch (error) {
         noteFailure(join(this.views.sceneCollectionsDirectory, found.filename), error);
       }
@@ -123,10 +114,17 @@ export class ObsImporterService extends StatefulService<ObsImporterState> {
     if (profileName && profile) this.takeProfile(profile);
     await this.openCurrent(imported, readChoice(directory, 'SceneCollection'));
 
-    if (failed.length === 0) return;
-    const message = $t('These files of OBS Studio could not be imported:\n\n%{files}', {
-      files: failed.join('\n'),
-    });
+    const messages = [];
+    if (failed.length > 0) {
+      const files = failed.join('\n');
+      messages.push($t('These files of OBS Studio could not be imported:\n\n%{files}', { files }));
+    }
+    if (incomplete.length > 0) {
+      const names = incomplete.join('\n');
+      messages.push($t('This could not be imported from OBS Studio:\n\n%{names}', { names }));
+    }
+    if (messages.length === 0) return;
+    const message = messages.join('\n\n');
     void this.messageBoxesService.show({ type: 'warning', message, windowId: 'child' });
   }
 
@@ -144,12 +142,13 @@ export class ObsImporterService extends StatefulService<ObsImporterState> {
   async importCollection({ filename, name }: FoundCollection, usualCanvas?: CanvasSize) {
     const file = await readCollectionFile(join(this.views.sceneCollectionsDirectory, filename));
     return this.sceneCollectionsService.create({
-      name,
+      name: file.name || name,
       canvasSize: toCanvasSize(file.resolution?.x, file.resolution?.y) ?? usualCanvas,
       setupFunction: async () => {
         this.combinedIdToSceneItemMap.clear();
         this.combinedIdToFolderMap.clear();
-        this.boundedItems.clear();
+        this.itemsPlacedBySize.clear();
+        this.skipped.clear();
         this.importSources(file);
         this.importScenes(file);
         this.importSceneOrder(file);
@@ -157,14 +156,14 @@ export class ObsImporterService extends StatefulService<ObsImporterState> {
         this.connectSidechains();
         this.importTransitions(file);
         this.importFolders(file);
-        await this.fitBoundedItems();
+        await this.placeItemsBySize();
         return this.scenesService.getSceneIds().length > 0;
       },
     });
   }
 
   importSources({ sources }: CollectionFile) {
-    importEach(sources, entry => {
+    this.importEach(sources, entry => {
       if (entry.id === 'scene') return;
       const url = entry.id === 'browser_source' && entry.settings?.url;
       const widgetType = url ? this.widgetsService.getWidgetTypeByUrl(String(url)) : -1;
@@ -180,9 +179,9 @@ export class ObsImporterService extends StatefulService<ObsImporterState> {
     });
   }
 
-  importFilters(filters: FilterEntry[] | undefined, { sourceId }: Source) {
+  importFilters(filters: FilterEntry[] | undefined, { sourceId, name: sourceName }: Source) {
     const service = this.sourceFiltersService;
-    importEach(filters, entry => {
+    const importOne = (entry: FilterEntry) => {
       const { id, name, enabled = true } = entry;
       if (!service.state.types.some(({ type }) => type === id)) {
         throw new Error(`There are no filters of the type ${id}`);
@@ -198,18 +197,20 @@ export class ObsImporterService extends StatefulService<ObsImporterState> {
       // The form takes no source that doesn't exist yet.
       const { sidechain_source } = settings;
       if (sidechain_source) service.setSettings(sourceId, name, { sidechain_source });
-    });
+    };
+    this.importEach(filters, importOne, sourceName);
   }
 
   importScenes(file: CollectionFile) {
     const scenes = new Map<Scene, SourceEntry>();
-    importEach(file.sources, entry => {
+    this.importEach(file.sources, entry => {
       if (entry.id === 'scene') scenes.set(this.scenesService.createScene(entry.name), entry);
     });
     const all = [...scenes.keys()];
     (all.find(({ name }) => name === file.current_scene) ?? all.at(0))?.makeActive();
-    for (const [scene, { settings }] of scenes) {
-      importEach(settings?.items, entry => this.importItem(entry, scene, file));
+    for (const [scene, { settings, filters }] of scenes) {
+      this.importFilters(filters, scene.getSource());
+      this.importEach(settings?.items, entry => this.importItem(entry, scene, file));
     }
   }
 
@@ -225,7 +226,7 @@ export class ObsImporterService extends StatefulService<ObsImporterState> {
   importMixerSources(file: CollectionFile) {
     for (const [index, key] of mixerKeys.entries()) {
       const device = file[key];
-      importEach(device && [device], entry => {
+      this.importEach(device && [device], entry => {
         const settings = { device_id: entry.settings?.device_id };
         this.importSource({ ...entry, settings }, { channel: index + 1 });
       });
@@ -241,16 +242,18 @@ export class ObsImporterService extends StatefulService<ObsImporterState> {
     );
   }
 
-  importTransitions({ transitions, transition_duration: duration }: CollectionFile) {
+  importTransitions(file: CollectionFile) {
     const service = this.transitionsService;
-    const wanted = entriesOf(transitions).at(0)?.id;
-    const type = service.views.getTypes().find(({ value }) => value === wanted)?.value;
-    if (!type) {
-      if (wanted) console.warn(`OBS Importer: the transition ${wanted} is skipped`);
-      return;
-    }
-    service.deleteAllTransitions();
-    service.createTransition(type, $t('Global Transition'), { duration });
+    const wanted = findTransition(file);
+    this.importEach(wanted && [wanted], ({ id, settings }) => {
+      const type = service.views.getTypes().find(({ value }) => value === id)?.value;
+      if (!type) throw new Error(`There are no transitions of the type ${id}`);
+      service.deleteAllTransitions();
+      service.createTransition(type, $t('Global Transition'), {
+        duration: file.transition_duration,
+        settings,
+      });
+    });
   }
 
   /** A scene lists the items of its groups too, so they are there already. */
@@ -318,21 +321,42 @@ export class ObsImporterService extends StatefulService<ObsImporterState> {
       const item = scene.addSource(source.sourceId, { select: false });
       item.setSettings(toItemSettings(entry));
       this.combinedIdToSceneItemMap.set(itemKey(scene.id, entry), item);
-      if (source.video && isBounded(entry)) this.boundedItems.set(item, entry);
+      if (source.video && isPlacedBySize(entry)) this.itemsPlacedBySize.set(item, entry);
       return;
     }
     const group = findGroup(file, entry);
     if (!group) throw new Error('The item has neither a source nor a group');
     const folder = scene.createFolder(entry.name);
+    const refuse = () => {
+      throw new Error('Folders have no filters');
+    };
+    this.importEach(group.filters, refuse, entry.name);
     this.combinedIdToFolderMap.set(`${scene.id}&${group.uuid ?? group.name}`, { folder, entry });
   }
 
-  private async fitBoundedItems() {
-    await Promise.all([...this.boundedItems.keys()].map(item => waitForSize(item.source)));
-    for (const [item, entry] of this.boundedItems) {
-      const transform = fitIntoBounds(entry, item);
+  private async placeItemsBySize() {
+    await Promise.all([...this.itemsPlacedBySize.keys()].map(item => waitForSize(item.source)));
+    for (const [item, entry] of this.itemsPlacedBySize) {
+      const transform = placeBySize(entry, item);
       if (transform) item.setTransform(transform);
-      else console.warn(`OBS Importer: "${entry.name}" has no size, so its bounds are skipped`);
+      else console.warn(`OBS Importer: "${entry.name}" has no size, so it is not placed by it`);
+    }
+  }
+
+  /** What can't be imported costs itself alone. */
+  private importEach<Entry extends { name: string }>(
+    entries: Entry[] | undefined,
+    importOne: (entry: Entry) => void,
+    owner?: string,
+  ) {
+    for (const entry of entriesOf(entries)) {
+      try {
+        if (typeof entry.name !== 'string') throw new Error('It has no name');
+        importOne(entry);
+      } catch (error) {
+        console.warn(`OBS Importer: "${entry.name}" is skipped: ${(error as Error).message}`);
+        if (entry.name) this.skipped.add(owner ? `${entry.name} (${owner})` : entry.name);
+      }
     }
   }
 

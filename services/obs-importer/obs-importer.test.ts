@@ -6,7 +6,7 @@ import type { StreamingService } from 'services/streaming';
 import { makeFolder } from 'test/helpers/folder';
 import { expect, onTestFinished, test, vi } from 'vitest';
 import type { ObsImporterService } from '.';
-import { fitIntoBounds } from './placement';
+import { placeBySize } from './placement';
 import { translateSource } from './translation';
 
 /** As Flatpak installs it, in a home of the test's own. */
@@ -48,23 +48,28 @@ test('a collection comes with its scenes, folders, filters and sound, and surviv
   const group = { name: 'Group', id: 3, locked: true, visible: false };
   const studio = await install({
     'basic/scenes/Show.json': {
+      name: 'Friday Show',
       resolution: { x: 1280, y: 720 },
       current_scene: 'Main',
       scene_order: [{ name: 'Main' }, { name: 'Gone' }, { name: 'Pause' }],
       sources: [
-        scene('Pause', [{ name: 'Main' }]),
+        { ...scene('Pause', [{ name: 'Main' }]), filters: [filters[3]] },
         scene('Main', [{ name: 'Deck', id: 4 }, ...members, group, { name: 'Pause', id: 5 }]),
         { id: 'color_source', name: 'Square', settings: { width: 100, height: 100 } },
         { id: 'text_ft2_source', name: 'Title', filters },
         { id: 'decklink-input', name: 'Deck' },
         null,
       ],
-      groups: [{ name: 'Group', settings: { items: members } }],
+      groups: [{ name: 'Group', settings: { items: members }, filters: [filters[3]] }],
       AuxAudioDevice1: {
         ...{ id: 'pulse_input_capture', name: 'Voice', settings: { device_id: 'headset' } },
         ...{ muted: true, volume: 0.5, mixers: 3, sync: 200e6, flags: 2 },
       },
-      transitions: [{ id: 'swipe_transition' }, { id: 'fade_transition' }],
+      current_transition: 'Wipe',
+      transitions: [
+        { id: 'fade_to_color_transition', name: 'Dip' },
+        { id: 'swipe_transition', name: 'Wipe' },
+      ],
       transition_duration: 700,
     },
   });
@@ -96,7 +101,21 @@ test('a collection comes with its scenes, folders, filters and sound, and surviv
   expect(studio.transitions.state.transitions).toMatchObject([
     { type: 'swipe_transition', duration: 700, name: 'Global Transition' },
   ]);
-  for (const name of ['Hologram', 'Deck', 'Pause']) expect(studio.warned()).toContain(`"${name}"`);
+  const [pause] = studio.scenes.views.scenes.filter(({ name }) => name === 'Pause');
+  expect(studio.filters.getFilters(pause.id)).toMatchObject([{ name: 'New' }]);
+  expect(studio.collections.activeCollection!.name).toBe('Friday Show');
+  const skipped = 'Friday Show: Hologram (Title), Deck, New (Group), Pause';
+  expect(studio.messages()).toEqual([expect.stringContaining(skipped)]);
+});
+
+test.each([
+  { current: 'Cut', type: 'cut_transition' },
+  { current: 'Überblenden', type: 'fade_transition' },
+])('"$current", which no list names, is a $type', async ({ current, type }) => {
+  const file = { sources: [scene('Main')], current_transition: current, transition_duration: 700 };
+  const studio = await install({ 'basic/scenes/Show.json': { ...file, transitions: [] } });
+  await studio.importer.import();
+  expect(studio.transitions.state.transitions).toMatchObject([{ type, duration: 700 }]);
   expect(studio.messages()).toEqual([]);
 });
 
@@ -111,6 +130,7 @@ test('an unreadable file is named and costs itself alone, and backups are left o
   });
   const own = studio.activeId();
   await studio.importer.import();
+  // Files of old versions name nothing.
   expect(studio.names()).toEqual(['My Big_Show', 'Scenes', 'Sound']);
   expect(studio.messages()).toEqual([expect.stringContaining('Broken.json')]);
   expect(studio.sceneNames()).toEqual(['Stage']);
@@ -175,6 +195,19 @@ test.each([
   ['v4l2_input', { device_id: '/dev/video2' }, 'dshow_input', { video_device_id: '/dev/video2' }],
   ['xshm_input_v2', { screen: 1 }, 'screen_capture', { capture_source_list: 'monitor:1' }],
   ['pipewire-screen-capture-source', { RestoreToken: 'secret' }, 'screen_capture', {}],
+  [
+    'xcomposite_input',
+    { capture_window: '4194311\r\nMy: mail\r\nMail' },
+    'screen_capture',
+    { capture_source_list: 'window:0:0:Mail:My%3A%20mail' },
+  ],
+  [
+    'window_capture',
+    { window: 'My#3A mail:Mail:mail.exe' },
+    'screen_capture',
+    { capture_source_list: 'window:0:0:Mail:My%3A%20mail' },
+  ],
+  ['window_capture', {}, 'screen_capture', {}],
   ['ffmpeg_source', { speed_percent: 50 }, 'ffmpeg_source', { speedPercent: 50 }],
 ])('%s becomes a source of ours', (id, theirs, type, settings) => {
   expect(translateSource({ id, name: '', settings: theirs })).toEqual({ type, settings });
@@ -191,12 +224,45 @@ test.each([
     position: [1500, 0],
   },
   { name: 'turned', entry: { rot: 90 }, scale: [1.08, 1.08], position: [0, 420] },
+  { name: 'covering', entry: { bounds_type: 3 }, scale: [1.92, 1.92], position: [0, -420] },
+  { name: 'as wide as', entry: { bounds_type: 4 }, scale: [1.92, 1.92], position: [0, -420] },
+  { name: 'as high as', entry: { bounds_type: 5 }, scale: [1.08, 1.08], position: [420, 0] },
+  { name: 'unscaled', entry: { bounds_type: 6 }, scale: [1, 1], position: [460, 40] },
+  {
+    name: 'shrunk',
+    entry: { bounds_type: 6, scale: { x: 3, y: 3 } },
+    scale: [1.08, 1.08],
+    position: [420, 0],
+  },
+  {
+    name: 'at the bottom right',
+    entry: { bounds_align: 10 },
+    scale: [1.08, 1.08],
+    position: [840, 0],
+  },
+  { name: 'about the middle', entry: { align: 0 }, scale: [1.08, 1.08], position: [-540, -540] },
 ])('a square lies $name in its bounds', ({ entry, scale, position }) => {
   const item = { name: '', bounds: { x: 1920, y: 1080 }, bounds_type: 2, ...entry };
   const near = ([x, y]: number[]) => ({ x: expect.closeTo(x), y: expect.closeTo(y) });
-  expect(fitIntoBounds(item, { width: 1000, height: 1000 })).toEqual({
+  expect(placeBySize(item, { width: 1000, height: 1000 })).toEqual({
     scale: near(scale),
     position: near(position),
   });
-  expect(fitIntoBounds(item, { width: 0, height: 0 })).toBeUndefined();
+  expect(placeBySize(item, { width: 0, height: 0 })).toBeUndefined();
 });
+
+test.each([
+  { align: 0, rot: 0, scale: { x: 2, y: 1 }, position: [400, 300] },
+  { align: 10, rot: 0, scale: { x: 2, y: 1 }, position: [300, 250] },
+  { align: 0, rot: 90, scale: { x: 2, y: 1 }, position: [550, 250] },
+  { align: 0, rot: 0, scale: { x: -2, y: 1 }, position: [600, 300] },
+])(
+  'an item with align $align, turned by $rot, has its corner in place',
+  ({ position, ...entry }) => {
+    const item = { name: '', pos: { x: 500, y: 350 }, ...entry };
+    const placed = placeBySize(item, { width: 100, height: 100 })!;
+    expect([placed.position!.x, placed.position!.y]).toEqual(
+      position.map(at => expect.closeTo(at)),
+    );
+  },
+);

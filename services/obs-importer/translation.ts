@@ -1,4 +1,5 @@
 import type { Settings } from 'obs-api';
+import { windowId } from 'util/desktop/windows';
 import type { FilterEntry, SourceEntry } from './collection-file';
 
 export const renameKeys = (settings: Settings, names: Record<string, string>): Settings =>
@@ -17,6 +18,10 @@ interface Translation {
 
 const renamed = (names: Record<string, string>) => (settings: Settings) =>
   renameKeys(settings, names);
+
+/** Whichever window has that title and class by then. */
+const chooseWindow = (title?: string, windowClass = '') =>
+  title ? { capture_source_list: windowId({ number: 0, process: 0, windowClass, title }) } : {};
 
 /** Types that aren't listed are the same here, with the same settings. */
 const translations: Translation[] = [
@@ -46,7 +51,24 @@ const translations: Translation[] = [
     }),
   },
   {
-    theirs: /^(xcomposite_input|window_capture|pipewire-.*-capture-source)$/,
+    theirs: /^xcomposite_input$/,
+    ours: 'screen_capture',
+    translate: ({ capture_window: window, show_cursor: capture_cursor }) => {
+      const [, title, windowClass] = String(window ?? '').split('\r\n');
+      return { ...chooseWindow(title, windowClass), capture_cursor };
+    },
+  },
+  {
+    theirs: /^window_capture$/,
+    ours: 'screen_capture',
+    translate: ({ window, cursor: capture_cursor }) => {
+      const [title, windowClass] = String(window ?? '').split(':');
+      const plain = title.replaceAll('#3A', ':').replaceAll('#22', '#');
+      return { ...chooseWindow(plain, windowClass), capture_cursor };
+    },
+  },
+  {
+    theirs: /^pipewire-.*-capture-source$/,
     ours: 'screen_capture',
     translate: () => ({}),
   },

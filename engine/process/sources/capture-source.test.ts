@@ -99,6 +99,21 @@ test('a screen is shown while it is there, and never another one; with the curso
   }
 });
 
+test.each([
+  { target: 'window:1:0:Paint:Gone', message: 'window_placeholder_waiting_message' },
+  { target: '', message: 'window_placeholder_waiting_message' },
+  { target: 'monitor:gone:', message: 'screen_placeholder_message' },
+  { target: 'game:1', message: 'auto_placeholder_message' },
+])('without a picture, "$target" shows the text for it', async ({ target, message }) => {
+  studio.program(null);
+  await eventually(() => expect(colourAt(80, 45)).toBe(0));
+  capture('screen_capture', { capture_source_list: target, [message]: '█████' });
+  // The text is in the middle.
+  studio.scene(1001, [{ source: handle, x: 80 - 640, y: 45 - 350 }]);
+  studio.program(1001);
+  await shows(0xffffff);
+});
+
 test('a window is whole while it is covered, over the edge, resized or minimized', async () => {
   const window = await open({ windowClass: 'Paint', colour: red, width: 150 });
   const cover = await open({ windowClass: 'Bank', colour: blue, width: 300, height: 170 });

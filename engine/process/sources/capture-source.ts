@@ -99,11 +99,9 @@ export class CaptureSource implements PictureSource {
   private async updatePlaceholder(settings: Settings) {
     const text = (name: string) => toText(settings[name]);
     const own = settings.user_placeholder_use === true ? text('user_placeholder_image') : '';
-    const isWindow = this.target.startsWith('window:');
-    const picture = own || text(isWindow ? 'window_placeholder_image' : 'auto_placeholder_image');
-    const message = own
-      ? ''
-      : text(isWindow ? 'window_placeholder_waiting_message' : 'auto_placeholder_message');
+    const isGame = this.target === anyGame;
+    const picture = own || text(isGame ? 'auto_placeholder_image' : 'window_placeholder_image');
+    const message = own ? '' : text(this.messageName);
     const placeholderOf = `${picture}\n${message}`;
     if (placeholderOf === this.placeholderOf) return;
     this.placeholderOf = placeholderOf;
@@ -113,6 +111,13 @@ export class CaptureSource implements PictureSource {
     this.placeholder = Bitmap.from(this.tools.compositor.memory, width, height, pixels);
     this.placeholder.opaque = true;
     this.reportPlaceholder();
+  }
+
+  /** The setting that says why there is no picture. */
+  private get messageName() {
+    if (this.target === anyGame) return 'auto_placeholder_message';
+    if (this.target.startsWith('monitor:')) return 'screen_placeholder_message';
+    return 'window_placeholder_waiting_message';
   }
 
   private reportPlaceholder() {

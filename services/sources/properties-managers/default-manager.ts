@@ -112,13 +112,13 @@ export class DefaultManager extends PropertiesManager {
   setupAutomaticGameCapture() {
     if (!['game_capture', 'screen_capture'].includes(this.obsSource.id)) return;
     const placeholder = getSharedResource('capture-placeholder.png');
-    const waiting = $t('Looking for a game to capture');
     this.obsSource.update({
       auto_capture_rules_path: join(getStartRecord().paths.userData, 'game_capture_list.json'),
       auto_placeholder_image: placeholder,
-      auto_placeholder_message: waiting,
+      auto_placeholder_message: $t('Looking for a game to capture'),
       window_placeholder_image: placeholder,
-      window_placeholder_waiting_message: waiting,
+      window_placeholder_waiting_message: $t('Choose what to capture'),
+      screen_placeholder_message: $t("This screen isn't connected"),
       window_placeholder_missing_message: $t('Specified window is not a game'),
       capture_overlays: this.obsSource.settings.capture_overlays ?? true,
     });
