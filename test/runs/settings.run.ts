@@ -162,14 +162,16 @@ test('each tone is recorded on its own track; rows are locked while outputs run'
   }
 });
 
-test('"Test Audio" is heard on the chosen device, and not in the file', async () => {
+test('"Test Audio" is heard on the chosen device, and ends when a recording starts', async () => {
   const headphones = sound.listen('headphones');
   await openAdvancedAudio(studio);
   await page.getByRole('button', { name: 'Mic/Aux', exact: true }).click();
   await page.getByRole('button', { name: 'Test Audio' }).click();
   await expect.poll(() => headphones.level(tones.microphone), patiently).toBeGreaterThan(0.1);
   await startRecordingByKey();
-  expect(await findTones(await finishRecording())).toEqual([['desktop'], []]);
+  expect(await findTones(await finishRecording())).toEqual([['desktop'], ['microphone']]);
+  await page.getByRole('button', { name: 'Test Audio' }).click();
+  await expect.poll(() => headphones.level(tones.microphone), patiently).toBeGreaterThan(0.1);
 });
 
 test('after a restart, also in the middle of that test, all stands as it was set', async () => {

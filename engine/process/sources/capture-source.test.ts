@@ -8,7 +8,7 @@ import { sleep } from 'util/time';
 import { afterAll, afterEach, beforeAll, expect, test, vi } from 'vitest';
 import { pixelAt, type SentPicture, TestStudio } from '../pictures/studio.fixture';
 
-const [red, green, blue, placeholder] = [0xff0000, 0x00ff00, 0x0000ff, 0x17242d];
+const [red, green, blue, black, placeholder] = [0xff0000, 0x00ff00, 0x0000ff, 0, 0x17242d];
 
 const delay = {
   ...{ handle: 900, type: 'gpu_delay', name: 'delay', enabled: true, settings: { delay_ms: 400 } },
@@ -171,6 +171,7 @@ test('a window is kept until it closes, found again by class and title, and neve
   capture('screen_capture', { capture_source_list: await window.id() });
   await shows(red);
   studio.program(null);
+  await shows(black);
   window.setTitle('Another picture');
   const twin = await open({ ...look, colour: green });
   studio.program(handle);
