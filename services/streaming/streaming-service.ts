@@ -200,15 +200,18 @@ export class StreamingService extends StatefulService<StreamingServiceState> {
    * `info` tells. Does nothing while a stream runs or is being started.
    */
   async goLive(newSettings?: GoLiveSettingsRecord) {
-    if (this.sequence.isRunning || this.transmission.isStarting || this.isStreaming) return;
+    const { isShown, componentName } = this.windowsService.state.child;
     // A key that is being typed there reaches the engine a moment after its last letter.
-    if (this.windowsService.state.child.componentName === 'Settings') await sleep(typingPause);
+    if (isShown && componentName === 'Settings') await sleep(typingPause);
+    if (this.sequence.isRunning || this.transmission.isStarting || this.isStreaming) return;
     this.errors.forgetGoLiveError();
     const { isLoggedIn, platformType } = this.userService;
     const { hasOwnTarget } = this.streamSettingsService.views;
     if (isLoggedIn && (!hasOwnTarget || platformType === 'twitch')) {
       // Before the platforms prepare anything, which a "no" would have to end again.
-      if (await this.transmission.confirmStart()) await this.sequence.run(newSettings);
+      const isConfirmed = await this.transmission.confirmStart();
+      // Another start may have come meanwhile.
+      if (isConfirmed && !this.sequence.isRunning) await this.sequence.run(newSettings);
       return;
     }
     // The user has declined, or has been told what went wrong.
