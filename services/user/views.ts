@@ -1,4 +1,5 @@
 import { Inject, ViewHandler } from 'services/core';
+import { hasHost } from 'services/hosts/addresses';
 import type { PlatformName } from 'services/platforms/platform-names';
 import type { SettingsService } from 'services/settings';
 import type { StreamSettingsService } from 'services/settings/streaming';
@@ -17,6 +18,11 @@ export class UserViews extends ViewHandler<UserState> {
 
   get isLoggedIn() {
     return Boolean(this.auth?.widgetToken) && this.state.loginValidated;
+  }
+
+  /** No login can succeed. What needs no account is open then, and what leads only to a login isn't shown. */
+  get hasNoService() {
+    return !this.auth && !hasHost('quillmarch');
   }
 
   /** The user has a QMID, and is still to choose the primary platform. */
