@@ -32,6 +32,8 @@ export interface DualOutputState {
   };
   /** The canvases to record. */
   recording: CanvasDisplay[];
+  /** The user has hidden the vertical canvas; until they show it, or switch dual output on. */
+  isVerticalHidden: boolean;
   /** A scene or a collection is being prepared; its canvases stay hidden so long. */
   isLoading: boolean;
 }
@@ -53,6 +55,7 @@ export class DualOutputService extends PersistentStatefulService<DualOutputState
       activeDisplays: { horizontal: true, vertical: false },
     },
     recording: ['horizontal'],
+    isVerticalHidden: false,
     isLoading: false,
   };
 
@@ -113,17 +116,22 @@ export class DualOutputService extends PersistentStatefulService<DualOutputState
     });
   }
 
+  /** As a collection that is being loaded has it. A canvas that the user has hidden stays hidden. */
+  async restoreDualOutputMode() {
+    const { isVerticalHidden } = this.state;
+    await this.setDualOutputModeIfPossible(true, true);
+    if (isVerticalHidden) this.toggleDisplay(false, 'vertical');
+  }
+
   /** Switched off, the collection keeps its vertical nodes. */
   @RunInLoadingMode()
   async setDualOutputMode(status = true, skipShowVideoSettings = false, showGoLiveWindow = false) {
-    const wasOn = this.state.dualOutputMode;
     this.toggleDualOutputMode(status);
     if (status) {
       this.disableGlobalRescaleIfNeeded();
       if (!this.views.isDualOutputCollection) this.convertSingleOutputToDualOutputCollection();
-      // Each load of a collection comes here too, and the user may have hidden the vertical canvas.
-      if (this.streamingService.state.selectiveRecording) this.toggleDisplay(true, 'horizontal');
-      else if (!wasOn) this.toggleDisplay(true, 'vertical');
+      const { selectiveRecording } = this.streamingService.state;
+      this.toggleDisplay(true, selectiveRecording ? 'horizontal' : 'vertical');
     } else this.selectionService.views.globalSelection.reset();
 
     if (!skipShowVideoSettings) this.settingsService.showSettings('Video');
@@ -340,6 +348,7 @@ export class DualOutputService extends PersistentStatefulService<DualOutputState
   @mutation()
   private SET_DISPLAY_ACTIVE(status: boolean, display: CanvasDisplay) {
     this.state.videoSettings.activeDisplays[display] = status;
+    if (display === 'vertical') this.state.isVerticalHidden = !status;
   }
 
   @mutation()

@@ -391,11 +391,11 @@ export class StreamingService extends StatefulService<StreamingServiceState> {
     Global.multipleRendering = enabled;
   }
 
-  /** Only while the stream is offline. */
+  /** As a collection has it; only while the stream is offline. */
   setDualOutputMode(enabled: boolean) {
     if (this.isStreaming) return;
     if (enabled) {
-      void this.dualOutputService.setDualOutputModeIfPossible(true, true);
+      void this.dualOutputService.restoreDualOutputMode();
       this.usageStatisticsService.recordFeatureUsage('DualOutput');
     }
     this.SET_DUAL_OUTPUT_MODE(enabled);
