@@ -1,5 +1,5 @@
 import { existsSync } from 'node:fs';
-import { copyFile, stat } from 'node:fs/promises';
+import { copyFile, open, readdir, rm, stat } from 'node:fs/promises';
 import { extname, join, resolve, sep } from 'node:path';
 import type { Settings } from 'obs-api';
 import { $t } from 'services/i18n';
@@ -48,6 +48,22 @@ export const hasAsset = (name: unknown, context: AssetsContext): name is string 
 export function findAsset(name: string, context: AssetsContext): string {
   if (!isInArchive(name, context)) throw new Error(`"${name}" lies outside of the archive`);
   return resolve(context.assetsPath, name);
+}
+
+/** What lists of other files say within the part by which a player knows them. */
+const playlistMark = /#EXTM3U|dash:profile|<CompositionPlaylist|ffconcat version/i;
+const markedBytes = 2 ** 20;
+
+/** They are played like films, whatever they are called, and can name any file of the disk. */
+export async function removePlaylists(folder: string) {
+  const buffer = Buffer.alloc(markedBytes);
+  for (const entry of await readdir(folder, { recursive: true, withFileTypes: true })) {
+    if (!entry.isFile()) continue;
+    const path = join(entry.parentPath, entry.name);
+    const file = await open(path);
+    const { bytesRead } = await file.read(buffer).finally(() => file.close());
+    if (playlistMark.test(buffer.toString('latin1', 0, bytesRead))) await rm(path);
+  }
 }
 
 /** Settings of sources and transitions that name files, or switch to one. */

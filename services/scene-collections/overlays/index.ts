@@ -13,6 +13,7 @@ import { importExtractZip } from 'util/heavy-libraries';
 import { suggestName } from 'util/suggest-name';
 import { v4 as uuid } from 'uuid';
 import { saved } from '../nodes/node';
+import { removePlaylists } from './assets';
 import { OverlayRootNode, parseOverlay } from './root';
 
 const configName = 'config.json';
@@ -111,6 +112,7 @@ export class OverlaysPersistenceService extends StatefulService<OverlaysState> {
     try {
       const extractZip = await importExtractZip();
       await extractZip(path, { dir: assetsPath });
+      await removePlaylists(assetsPath);
       const config = join(assetsPath, configName);
       const found = await stat(config).catch(() => null);
       if (!found?.isFile()) throw new Error($t('The file holds no overlay.'));

@@ -52,6 +52,8 @@ async function forge(name: string, slots: object[], more = {}) {
   const root = node('RootNode', { scenes: node('ScenesNode', { items: [scene] }), ...more });
   writeFileSync(join(dir, 'config.json'), JSON.stringify(root));
   writeFileSync(join(dir, 'own.png'), dir);
+  // Players skip the tag before the list.
+  writeFileSync(join(dir, 'list.mp4'), 'ID3\x03\0\0\0\0\0\x04\0\0\0\0#EXTM3U\n/secret.ts');
   await createZip(join(folder, name), { dir });
   return join(folder, name);
 }
@@ -272,6 +274,7 @@ test('nothing of an archive names a file outside of it, and what is unknown cost
   const slots = [
     slot('Up', node('ImageNode', { filename: '../../secret.png' })),
     slot('Absolute', node('VideoNode', { filename: secret })),
+    slot('Playlist', node('VideoNode', { filename: 'list.mp4' })),
     slot('Icons', node('IconLibraryNode', { folder: '..' })),
     slot('Game', node('GameCaptureNode', { placeholderFile: '../evil (1)/secret.png' })),
     slot('Future', node('HologramNode', {})),
@@ -286,13 +289,22 @@ test('nothing of an archive names a file outside of it, and what is unknown cost
     activeScene()
       .getItems()
       .map(({ name }) => name),
-  ).toEqual(['Widget', 'Film', 'Text']);
+  ).toEqual(['Widget', 'Film', 'Text', 'Playlist']);
+  expect(existsSync(String(settingsOf('Playlist').local_file))).toBe(false);
   expect(await studio.serialize()).not.toContain('secret');
   expect(studio.filters.getFilters(item('Text').sourceId)).toMatchObject([
     { name: 'Mask', settings: { image_path: '', stretch: true } },
     { name: 'Old preset', settings: { image_path: join(process.cwd(), preset) } },
   ]);
-  const lacking = ['Global Transition', 'Up', 'Absolute', 'Icons', 'Game', 'Text: Mask'];
+  const lacking = [
+    'Global Transition',
+    'Up',
+    'Absolute',
+    'Playlist',
+    'Icons',
+    'Game',
+    'Text: Mask',
+  ];
   expect(studio.messages()).toEqual([expect.stringContaining(`:\n\n${lacking.join('\n')}`)]);
 });
 
