@@ -12,6 +12,8 @@ const usualFrames = 8;
 /** Files hold sound and picture of one moment far apart: to get to one, some of the other must wait. */
 const framesLimit = 60;
 const mostFrameBytes = 256 * 1024 * 1024;
+/** Of the memory that all pictures share. A film of 8K with transparency fits. */
+const mostFilmBytes = 1536 * 1024 * 1024;
 const enoughSoundMs = 300;
 const usualSoundMs = 1500;
 const mostSoundMs = 20_000;
@@ -26,7 +28,7 @@ const bytesAMs = samplesPerMs * sampleBytes;
 export class Movie {
   /** Set when the last picture and sound have had their time. */
   ended = false;
-  private readonly stream: OpenStream;
+  private readonly stream: OpenStream | null = null;
   private readonly bitmap: Bitmap | null = null;
   /** The bitmap, once it holds a picture. */
   private shown: Bitmap | null = null;
@@ -57,27 +59,35 @@ export class Movie {
   ) {
     const { video } = options.info;
     let length = 0;
-    if (video) {
-      const { width, height, hasAlpha } = video;
-      length = hasAlpha ? width * height * 4 : planarLength(width, height);
-      this.mostFrames = Math.min(framesLimit, Math.ceil(mostFrameBytes / length));
-      this.bitmap = compositor.createBitmap(width, height);
-    }
-    this.stream = media.open(
-      { command: movieCommand(options), pictureLength: length },
-      {
-        onFrame: address => this.onFrame(address),
-        onSound: bytes => this.onSound(bytes),
-        onEnd: complaint => {
-          this.hasAll = true;
-          if (this.start === null) this.finish(complaint || 'It is empty');
+    try {
+      if (video) {
+        const { width, height, hasAlpha } = video;
+        length = hasAlpha ? width * height * 4 : planarLength(width, height);
+        if (width * height * 4 + usualFrames * length > mostFilmBytes) {
+          throw new Error(`${width}x${height} pixels are too many for a film`);
+        }
+        this.mostFrames = Math.min(framesLimit, Math.ceil(mostFrameBytes / length));
+        this.bitmap = compositor.createBitmap(width, height);
+      }
+      this.stream = media.open(
+        { command: movieCommand(options), pictureLength: length },
+        {
+          onFrame: address => this.onFrame(address),
+          onSound: bytes => this.onSound(bytes),
+          onEnd: complaint => {
+            this.hasAll = true;
+            if (this.start === null) this.finish(complaint || 'It is empty');
+          },
+          onClosed: () => this.places?.release(),
         },
-        onClosed: () => this.places?.release(),
-      },
-    );
-    if (video) {
-      this.places = new PicturePlaces(compositor.memory, this.stream, length);
-      this.places.want(usualFrames);
+      );
+      if (video) {
+        this.places = new PicturePlaces(compositor.memory, this.stream, length);
+        this.places.want(usualFrames);
+      }
+    } catch (error) {
+      // As any other end, so that whoever plays it closes it, and nothing stays taken.
+      queueMicrotask(() => this.finish((error as Error).message));
     }
   }
 
@@ -107,7 +117,7 @@ export class Movie {
     this.isFrozen = true;
     this.ended = true;
     clearInterval(this.timer);
-    this.stream.close();
+    this.stream?.close();
     this.sink?.flush(performance.now());
   }
 
@@ -203,7 +213,7 @@ export class Movie {
     if (!this.hasSound) return;
     const pictureIsShort = this.places !== null && !this.hasAll && this.waiting.length === 0;
     const isPaused = soundAhead > (pictureIsShort ? mostSoundMs : usualSoundMs);
-    if (isPaused !== this.isSoundPaused) this.stream.pauseSound(isPaused);
+    if (isPaused !== this.isSoundPaused) this.stream?.pauseSound(isPaused);
     this.isSoundPaused = isPaused;
   }
 
