@@ -1,6 +1,8 @@
 import { Subscription } from 'rxjs';
 import { Inject } from 'services/core';
 import type { PlatformAppsService } from 'services/platform-apps';
+import type { StreamingService } from 'services/streaming';
+import type { UserService } from 'services/user';
 import type { PropertiesManagerSettings } from '../records';
 import { PropertiesManager } from './properties-manager';
 
@@ -13,6 +15,8 @@ function asText(appSettings: unknown) {
 /** For the source `appSourceId` of the app `appId`, which keeps its own data in `appSettings`. */
 export class PlatformAppManager extends PropertiesManager {
   @Inject() private platformAppsService!: PlatformAppsService;
+  @Inject() private streamingService!: StreamingService;
+  @Inject() private userService!: UserService;
 
   override readonly denylist = ['url', 'is_local_file', 'local_file'];
   override readonly customUIComponent = 'PlatformAppProperties';
@@ -22,12 +26,12 @@ export class PlatformAppManager extends PropertiesManager {
   override init() {
     const { appLoad, appUnload, sourceRefresh } = this.platformAppsService;
     this.showOwnPage();
-    this.watches.add(appLoad.subscribe(() => this.showOwnPage()));
-    this.watches.add(appUnload.subscribe(() => this.showOwnPage()));
+    const isOwn = (appId: string) => appId === this.settings.appId;
+    this.watches.add(appLoad.subscribe(({ id }) => isOwn(id) && this.showOwnPage()));
+    this.watches.add(appUnload.subscribe(appId => isOwn(appId) && void this.endPage()));
     this.watches.add(
       sourceRefresh.subscribe(appId => {
-        if (appId !== this.settings.appId) return;
-        this.sourcesService.views.getSource(this.sourceId ?? '')?.refresh();
+        if (isOwn(appId)) this.sourcesService.views.getSource(this.sourceId ?? '')?.refresh();
       }),
     );
   }
@@ -40,6 +44,12 @@ export class PlatformAppManager extends PropertiesManager {
   override applySettings(patch: PropertiesManagerSettings) {
     super.applySettings(patch);
     this.showOwnPage();
+  }
+
+  /** An app that ends with the account leaves what is on air until the stream ends. */
+  private async endPage() {
+    if (!this.userService.isLoggedIn) await this.streamingService.untilOffAir();
+    if (!this.destroyed) this.showOwnPage();
   }
 
   /** None while the app doesn't run: a stored address may hold another user's token. */
