@@ -21,28 +21,41 @@ const loopsBySamples = ({ input, info, loops }: MovieOptions) =>
   loops && !info.video && !input.isLive;
 
 const keepsRound = (options: MovieOptions) =>
-  loopsBySamples(options) &&
-  options.from === 0 &&
-  (options.info.seconds ?? Number.POSITIVE_INFINITY) <= longestKeptRound;
+  loopsBySamples(options) && (options.info.seconds ?? Number.POSITIVE_INFINITY) <= longestKeptRound;
 
 /** Raw pictures go to the command's descriptor 1, raw sound to 3. */
 export function movieCommand(options: MovieOptions): string[] {
-  const { input, info, loops, from } = options;
-  const { video } = info;
-  const place = from > 0 ? ['-ss', from.toFixed(3)] : [];
+  const { input, info, loops } = options;
+  const { video, hasSound } = info;
+  const from = keepsRound(options) ? 0 : options.from;
   const decoder = video?.decoder ? ['-c:v', video.decoder] : [];
-  const command = ['-v', 'error', '-nostdin', '-threads', '4'];
+  const file = ['-threads', '4', ...decoder, ...input.arguments];
+  const place = from > 0 ? ['-ss', from.toFixed(3)] : [];
   const rounds = loops && !keepsRound(options) ? ['-stream_loop', '-1'] : [];
-  command.push(...rounds, ...place, ...decoder, ...input.arguments);
+  const command = ['-v', 'error', '-nostdin'];
+  // A loop goes back to where its input begins: the rest of a round needs one of its own.
+  const hasRest = rounds.length > 0 && place.length > 0;
+  if (hasRest) command.push(...place, ...file, ...rounds, ...file);
+  else command.push(...rounds, ...place, ...file);
+
+  const kinds = [...(video ? ['v'] : []), ...(hasSound ? ['a'] : [])];
+  const joined = kinds.map(kind => `[${kind}]`).join('');
+  const filters: string[] = [];
+  if (hasRest) {
+    const parts = [0, 1].flatMap(part => kinds.map(kind => `[${part}:${kind}:0]`));
+    const counts = `v=${video ? 1 : 0}:a=${hasSound ? 1 : 0}`;
+    filters.push(`${parts.join('')}concat=n=2:${counts}${joined}`);
+  }
+  const begin = (kind: string) => (hasRest ? `[${kind}]` : `[0:${kind}:0]`);
+  if (video) filters.push(`${begin('v')}${pictureFilters(video, options).join(',')}[picture]`);
+  if (hasSound) filters.push(`${begin('a')}${soundFilters(options).join(',')}[sound]`);
+  command.push('-filter_complex', filters.join(';'));
   if (video) {
-    command.push('-map', '0:v:0', '-vf', pictureFilters(video, options).join(','));
     const format = video.hasAlpha ? 'rgba' : 'yuv420p';
-    command.push('-f', 'rawvideo', '-pix_fmt', format, 'pipe:1');
+    command.push('-map', '[picture]', '-f', 'rawvideo', '-pix_fmt', format, 'pipe:1');
   }
-  if (info.hasSound) {
-    command.push('-map', '0:a:0', '-af', soundFilters(options).join(','));
-    command.push('-f', 'f32le', '-ac', '2', '-ar', '48000', 'pipe:3');
-  }
+  if (hasSound)
+    command.push('-map', '[sound]', '-f', 'f32le', '-ac', '2', '-ar', '48000', 'pipe:3');
   return command;
 }
 
@@ -66,12 +79,16 @@ function pictureFilters(video: VideoTrack, { speed, deinterlace }: MovieOptions)
 }
 
 function soundFilters(options: MovieOptions): string[] {
-  const { speed, info } = options;
+  const { speed, info, from } = options;
   // A track that begins later than the picture begins with silence. With each round of a loop the
   // sound moves a little against the picture, and is put right before anyone notices.
   const inStep = ':async=1:min_hard_comp=0.02:first_pts=0';
-  const filters = [`aresample=48000${loopsBySamples(options) ? '' : inStep}`];
-  if (keepsRound(options)) filters.push(`aloop=loop=-1:size=${Math.round(info.seconds! * 48_000)}`);
+  // Without the limit, the channels of a film in 5.1 add up beyond full scale.
+  const filters = [`aresample=48000:rematrix_maxval=1${loopsBySamples(options) ? '' : inStep}`];
+  if (keepsRound(options)) {
+    filters.push(`aloop=loop=-1:size=${Math.round(info.seconds! * 48_000)}`);
+    if (from > 0) filters.push(`atrim=start=${from}`, 'asetpts=PTS-STARTPTS');
+  }
   for (let left = speed; left !== 1; left = left < 0.5 ? left / 0.5 : 1) {
     filters.push(`atempo=${Math.max(0.5, left)}`);
   }
