@@ -141,7 +141,10 @@ export class SceneCollectionsService extends Service {
     });
     if (sync) await this.syncBriefly();
     const isFirst = this.loadableCollections.length === 0;
-    await this.switches.do(() => this.switchToFirst());
+    await this.switches.do(async () => {
+      // Who logs in again on air keeps the scenes as viewers see them.
+      if (!this.open.isLoaded || !isOutputRunning()) await this.switchToFirst();
+    });
     if (sync && isFirst) void this.syncBriefly();
     this.tellOfSplits();
     this.collectionInitialized.next();

@@ -79,6 +79,18 @@ test.each(cases)(
   },
 );
 
+test('a login during a stream takes nothing off the air', async () => {
+  studio.scenes.views.activeScene!.createAndAddSource('Film', 'ffmpeg_source');
+  const removed = vi.fn();
+  studio.sources.sourceRemoved.subscribe(removed);
+  setLive(true);
+  await studio.collections.initialize();
+  expect([readOnAir(), removed.mock.calls]).toEqual([['Film'], []]);
+  setLive(false);
+  await studio.collections.initialize();
+  expect(removed).toHaveBeenCalled();
+});
+
 test.each([
   [
     'dual output is off',
