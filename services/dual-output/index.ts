@@ -326,6 +326,7 @@ export class DualOutputService extends PersistentStatefulService<DualOutputState
     await this.streamingService.untilOffAir();
     if (!this.state.dualOutputMode || this.userService.isLoggedIn) return;
     await this.setDualOutputMode(false, true);
+    this.sceneCollectionsService.keepDualOutput();
   }
 
   private prepareScenes(failure: string, prepare: (scene: Scene) => void) {

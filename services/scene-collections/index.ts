@@ -315,6 +315,11 @@ export class SceneCollectionsService extends Service {
     await this.lastAutoSave;
   }
 
+  /** The open collection has it again after the next login. */
+  keepDualOutput() {
+    this.open.keepDualOutput();
+  }
+
   initNodeMaps(sceneNodeMaps?: SceneNodeMaps) {
     this.videoSettingsService.validateVideoContext();
     this.stateService.initNodeMaps(sceneNodeMaps);

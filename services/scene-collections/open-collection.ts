@@ -99,6 +99,13 @@ export class OpenCollection {
     this.streamingService.applySelectiveRecording(false);
   }
 
+  /** Dual output has ended with the login, and not because the user wants it: the file keeps its own. */
+  keepDualOutput() {
+    const { own, shown } = this;
+    own.dualOutputMode = !shown.dualOutputMode || (own.dualOutputMode ?? true);
+    shown.dualOutputMode = false;
+  }
+
   /** False when the file could not be written; the user knows then. */
   save(): Promise<boolean> {
     return this.saves.do(() => this.writeOrTell());
