@@ -5,7 +5,7 @@ import type { AppService } from 'services/app';
 import { RunInLoadingMode } from 'services/app/run-in-loading-mode';
 import { Inject, Service } from 'services/core';
 import type { DualOutputService, SceneNodeMap } from 'services/dual-output';
-import type { HotkeysService } from 'services/hotkeys';
+import type { HotkeyModel, HotkeysService } from 'services/hotkeys';
 import { $t } from 'services/i18n';
 import type { ScenesService } from 'services/scenes';
 import { restoreSources, type SourceRecord } from 'services/sources/source-records';
@@ -94,6 +94,11 @@ export class SceneCollectionsService extends Service {
   private autoSaveTimer: NodeJS.Timeout | undefined;
   private lastAutoSave: Promise<void> | undefined;
   private isEnding = false;
+  /** What the next collection that the studio makes takes over of the one before. */
+  private heritage: { generalHotkeys: HotkeyModel[]; soundDevices: SourceRecord[] } = {
+    generalHotkeys: [],
+    soundDevices: [],
+  };
 
   get collections() {
     return this.stateService.collections;
@@ -471,8 +476,6 @@ export class SceneCollectionsService extends Service {
 
   private async switchToNew(options: SceneCollectionCreateOptions = {}) {
     const { name, auto, needsRename, canvasSize, setupFunction } = options;
-    const generalHotkeys = this.hotkeysService.recordHotkeys({});
-    const soundDevices = this.contents.recordSoundDevices();
     await this.deloadCurrentApplicationState();
     const id = uuid();
     this.stateService.writeDataToCollectionFile(id, await serializeCollection());
@@ -482,9 +485,8 @@ export class SceneCollectionsService extends Service {
 
     try {
       if (canvasSize) setCanvasSize(canvasSize);
-      const isFilled = await setupFunction?.(soundDevices);
-      if (!isFilled || !this.contents.hasScenes) this.contents.setupEmptyCollection(soundDevices);
-      this.hotkeysService.addHotkeys(generalHotkeys, {});
+      const isFilled = await setupFunction?.(this.heritage.soundDevices);
+      this.completeContents(Boolean(isFilled));
       this.open.adopt(id, canvasSize);
       // Only with this save does the list on disk name it: a crash before leaves no empty shell.
       await this.save();
@@ -505,9 +507,15 @@ export class SceneCollectionsService extends Service {
     // The server's copy then comes as a collection of its own, instead of giving way to this one.
     if (this.activeCollection?.serverId !== undefined) this.stateService.FORGET_SERVER_ID(id);
     for (const sceneId of Object.keys(this.sceneNodeMaps ?? {})) this.removeNodeMap(sceneId);
-    this.contents.setupEmptyCollection();
+    this.completeContents(false);
     this.open.adopt(id);
     await this.save();
+  }
+
+  private completeContents(isFilled: boolean) {
+    const { generalHotkeys, soundDevices } = this.heritage;
+    if (!isFilled || !this.contents.hasScenes) this.contents.setupEmptyCollection(soundDevices);
+    this.hotkeysService.addHotkeys(generalHotkeys, {});
   }
 
   /** True when the server's copy has taken the collection's place, and has been switched to. */
@@ -564,6 +572,11 @@ export class SceneCollectionsService extends Service {
     this.collectionWillSwitch.next();
     await this.disableAutoSave();
     await this.open.close();
+    // After a load that failed, the one before it counts.
+    if (this.contents.hasScenes) {
+      const generalHotkeys = this.hotkeysService.recordHotkeys({});
+      this.heritage = { generalHotkeys, soundDevices: this.contents.recordSoundDevices() };
+    }
     this.contents.clear();
   }
 

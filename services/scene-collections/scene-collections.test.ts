@@ -118,14 +118,22 @@ test('general keys and those of the microphone work on in a new collection, whic
   ]);
   sources.setMuted(sourceId, true);
   await collections.create();
-  expect(namesBound()).toEqual(['TOGGLE_STOP_STREAMING', 'MARKER_2', 'PUSH_TO_TALK']);
-  expect(microphone().muted).toBe(true);
+  const takenOver = ['TOGGLE_STOP_STREAMING', 'MARKER_2', 'PUSH_TO_TALK'];
+  expect([namesBound(), microphone().muted]).toEqual([takenOver, true]);
   studio.receive('key-hook-event', 'F9', 'registerKeydown');
   await expect.poll(() => microphone().muted).toBe(false);
 
   hotkeys.setHotkeys([]);
+  const second = studio.activeId();
   await collections.load(first);
   expect(namesBound()).toHaveLength(4);
+
+  await studio.flush();
+  for (const file of [`${second}.json`, `${second}.json.bak`]) {
+    writeFileSync(studio.pathOf(file), 'damaged');
+  }
+  await collections.load(second);
+  expect([namesBound(), microphone().muted]).toEqual([takenOver, true]);
 });
 
 test('switches take turns, and one to an unknown id changes nothing', async () => {
