@@ -21,12 +21,23 @@ const fileSettingsOf = (filter: Filter) =>
     .filter(({ type }) => type === 'OBS_PROPERTY_FILE')
     .map(({ name }) => name);
 
+/** The preset gets the name under which it is chosen: as an ordinary filter it is listed. */
+function nameFilter({ sourceId }: Source, { name }: Filter): string {
+  const { views } = getServiceInstance<SourceFiltersService>('SourceFiltersService');
+  const preset = views.presetFilterBySourceId(sourceId);
+  if (preset?.name !== name) return name;
+  const value = findPreset(preset.settings.image_path);
+  const title = views.presetFilterOptions.find(option => option.value === value)?.title;
+  return title ? views.suggestName(sourceId, title) : name;
+}
+
 /** Also the preset and those of other services, as ordinary ones. */
 export const archiveFilters = (source: Source, context: AssetsContext) =>
   Promise.all(
     source.getObsInput().filters.map(async (filter): Promise<ArchivedFilter> => {
       filter.save();
-      const { name, id: type, enabled } = filter;
+      const { id: type, enabled } = filter;
+      const name = nameFilter(source, filter);
       const settings = { ...filter.settings };
       for (const setting of fileSettingsOf(filter)) {
         const file = settings[setting];

@@ -339,7 +339,7 @@ test('masks, presets and the sound of films look and sound the same on another c
   expect(filters).toMatchObject([
     { type: 'mask_filter', settings: { type: 'color_mask', opacity: 0.5 } },
     { type: 'mask_filter', settings: { image_path: '' } },
-    { type: 'clut_filter' },
+    { type: 'clut_filter', name: 'Sepiatone' },
   ]);
   const pictures = filters.map(({ settings }) => settings.image_path).filter(Boolean);
   expect(pictures.map(textAt)).toEqual(['mask.png', preset]);
