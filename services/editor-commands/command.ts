@@ -3,6 +3,9 @@
  * creates the same ids again with each redo: they are how later commands of the history know them.
  */
 export abstract class Command {
+  /** True when there was nothing to do, and so there is nothing to undo. */
+  isEmpty = false;
+
   /** Names the change in the menu, such as "Move Camera"; read each time it enters a history. */
   abstract get description(): string;
 

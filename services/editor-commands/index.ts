@@ -106,7 +106,7 @@ export class EditorCommandsService extends StatefulService<EditorCommandsState> 
     // Whoever waits for the result hears of a failure.
     if (isPromise(result)) this.follow(result).catch(() => undefined);
 
-    if (this.history.add(command)) {
+    if (!command.isEmpty && this.history.add(command)) {
       this.PUSH_UNDO_METADATA({ description: command.description });
       if (this.history.done.length > historyLimit) {
         this.history.done.shift();

@@ -66,10 +66,12 @@ test('the last scene stays, and of some files the one that is missing is left ou
   mkdirSync(dirname(broken));
   symlinkSync(gone, broken);
   expect(() => editor.executeCommand('RemoveSceneCommand', scene.id)).toThrow('at least one scene');
-  editor.executeCommand('AddFilesCommand', scene.id, [gone, dirname(broken), photo]);
+  editor.executeCommand('AddFilesCommand', scene.id, [dirname(broken), photo, gone]);
   expect(outline(scene)).toBe('photo.png PHOTO.PNG inner INNER A B C a b c');
   const { boxes } = studio.getService<MessageBoxesService>('MessageBoxesService').state;
-  expect(boxes).toMatchObject([{ message: expect.stringContaining(`${gone}\n${broken}`) }]);
+  expect(boxes).toMatchObject([{ message: expect.stringContaining(`${broken}\n${gone}`) }]);
+  editor.executeCommand('AddFilesCommand', scene.id, [gone]);
+  expect(editor.state.undoMetadata).toEqual([{ description: 'Create photo.png' }]);
 });
 
 test("edits of one setting become one entry, whose undo leaves the source's other settings alone", () => {

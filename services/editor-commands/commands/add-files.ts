@@ -1,4 +1,3 @@
-import { basename } from 'node:path';
 import { Inject } from 'services/core';
 import { $t } from 'services/i18n';
 import type { Scene, ScenesService } from 'services/scenes';
@@ -11,6 +10,7 @@ export class AddFilesCommand extends AddNodesCommand {
 
   private readonly scene: Scene;
   private nodeIds: string[] = [];
+  private sourceName = '';
 
   constructor(
     sceneId: string,
@@ -21,13 +21,16 @@ export class AddFilesCommand extends AddNodesCommand {
   }
 
   get description() {
-    return $t('Create %{sourceName}', { sourceName: basename(this.paths.at(-1) ?? '') });
+    return $t('Create %{sourceName}', { sourceName: this.sourceName });
   }
 
   execute() {
     const before = new Set(this.scene.getNodesIds());
     this.scene.addFiles(this.paths);
-    this.nodeIds = this.scene.getNodesIds().filter(id => !before.has(id));
+    const added = this.scene.getNodes().filter(({ id }) => !before.has(id));
+    this.nodeIds = added.map(({ id }) => id);
+    this.sourceName = added.at(0)?.name ?? '';
+    this.isEmpty = added.length === 0;
   }
 
   protected selectAdded() {
