@@ -16,6 +16,7 @@ import { getThemeSheet } from 'styles/themes';
 import { WindowRoot } from 'views/windows/WindowRoot';
 import { dropBrowserHabits } from './browser-habits';
 import { startPageLog } from './logging';
+import { dropStrayClicks } from './stray-clicks';
 
 function forbidEvaluation() {
   const refuse = () => {
@@ -52,6 +53,7 @@ async function start() {
   createRoot(document.getElementById('app')!).render(<WindowRoot />);
   if (getStartRecord().windowId !== 'main') return;
   getServiceInstance<ShortcutsService>('ShortcutsService').listen();
+  dropStrayClicks();
 }
 
 void start();

@@ -3,6 +3,9 @@ import type { Observable } from 'rxjs';
 import { formatDuration } from 'services/streaming/durations';
 import { type Callback, debounce, throttle } from 'util/time';
 
+/** The pause after which a button counts a double click as one, where a second one would do more. */
+export const doubleClickTime = 200;
+
 /** Made once a view: the first callback counts. */
 export function useDebounce<A extends unknown[]>(wait: number, callback: Callback<A>) {
   return useState(() => debounce(wait, callback))[0];

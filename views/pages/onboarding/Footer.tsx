@@ -3,6 +3,7 @@ import cx from 'classnames';
 import { useContext } from 'react';
 import { $t } from 'services/i18n';
 import type { OnboardingStep } from 'services/onboarding';
+import { doubleClickTime, useDebounce } from 'views/hooks/timing';
 import { useModule } from 'views/store';
 import common from './Common.module.css';
 import styles from './Onboarding.module.css';
@@ -16,12 +17,13 @@ export function Footer({ step, isAlone }: { step: OnboardingStep; isAlone: boole
   const position = steps.findIndex(({ component }) => component === step.component);
   const canSkip = step.isSkippable && (!isAlone || step.hideButton);
 
-  function skip() {
+  // The button stays from step to step.
+  const skip = useDebounce(doubleClickTime, () => {
     const result = holder.onSkip();
     if (result === undefined) return;
     holder.onSkip = skipByDefault;
     if (result) next(true);
-  }
+  });
 
   return (
     <div className={styles.footer}>
@@ -42,7 +44,7 @@ export function Footer({ step, isAlone }: { step: OnboardingStep; isAlone: boole
             type="text"
             className={cx(styles.linkButton, common.onboardingButton)}
             disabled={processing}
-            onClick={skip}
+            onClick={() => skip()}
           >
             {$t('Skip')}
           </Button>

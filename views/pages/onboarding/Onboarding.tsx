@@ -2,6 +2,7 @@ import { Button } from 'antd';
 import { type ComponentType, useEffect } from 'react';
 import { $t } from 'services/i18n';
 import type { OnboardingStep } from 'services/onboarding';
+import { doubleClickTime, useDebounce } from 'views/hooks/timing';
 import { Services } from 'views/services';
 import { QuillmarchDesktopLogo } from 'views/shared/QuillmarchDesktopLogo';
 import { Scrollable } from 'views/shared/Scrollable';
@@ -39,6 +40,7 @@ const TopBar = () => (
 
 function ActionButton() {
   const { next, processing } = useModule(OnboardingModule);
+  const proceed = useDebounce(doubleClickTime, () => next());
   return (
     <Button
       type="primary"
@@ -46,7 +48,7 @@ function ActionButton() {
       size="large"
       className={styles.actionButton}
       disabled={processing}
-      onClick={() => next()}
+      onClick={() => proceed()}
     >
       {$t('Continue')}
     </Button>

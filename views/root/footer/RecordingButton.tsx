@@ -1,14 +1,11 @@
 import cx from 'classnames';
 import { $t } from 'services/i18n';
 import { ERecordingState } from 'services/streaming';
-import { useDebounce, useElapsedTime } from 'views/hooks/timing';
+import { doubleClickTime, useDebounce, useElapsedTime } from 'views/hooks/timing';
 import { useStoreState } from 'views/hooks/use-store-state';
 import { Services } from 'views/services';
 import { RoundButton } from './RoundButton';
 import styles from './StudioFooter.module.css';
-
-/** A double click must not start a recording and stop it again. */
-const doubleClickTime = 200;
 
 const askForTime = () => Services.StreamingService.actions.return.getTimeInState('recording');
 
@@ -24,6 +21,7 @@ function RecordingTimer() {
 export function RecordingButton() {
   const { StreamingService } = Services;
   const status = useStoreState(() => StreamingService.state.recordingStatus);
+  // A double click must not start a recording and stop it again.
   const toggle = useDebounce(doubleClickTime, () => StreamingService.actions.toggleRecording());
   const isRecording = status !== ERecordingState.Offline;
   return (
