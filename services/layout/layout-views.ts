@@ -1,8 +1,9 @@
 import { ViewHandler } from 'services/core';
 import { $t } from 'services/i18n';
+import { isDeepEqual } from 'util/deep-equal';
 import { type ELayout, type ELayoutElement, ELEMENT_DATA, LAYOUT_DATA } from './layout-data';
 import { aggregateMinimum, calculateColumnTotal, calculateMinimum } from './minimums';
-import { defaultTabId, type LayoutState } from './tabs';
+import { createTab, defaultTabId, type LayoutState } from './tabs';
 
 export class LayoutViews extends ViewHandler<LayoutState> {
   calculateMinimum = calculateMinimum;
@@ -16,6 +17,12 @@ export class LayoutViews extends ViewHandler<LayoutState> {
   /** The name of the current tab's layout view. */
   get component() {
     return LAYOUT_DATA[this.currentTab.currentLayout].component;
+  }
+
+  /** The user has neither arranged the editor nor made a tab. */
+  get isUntouched() {
+    const { [defaultTabId]: tab, ...others } = this.state.tabs;
+    return Object.keys(others).length === 0 && isDeepEqual(tab, createTab(tab.name));
   }
 
   get elementsToRender() {

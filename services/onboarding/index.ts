@@ -2,8 +2,10 @@ import { Subject } from 'rxjs';
 import { Inject, mutation, StatefulService } from 'services/core';
 import { storage } from 'services/core/storage';
 import { getAddress } from 'services/hosts/addresses';
+import type { LayoutService } from 'services/layout';
 import type { NavigationService } from 'services/navigation';
 import { getPlatformService } from 'services/platforms';
+import type { RecordingModeService } from 'services/recording-mode';
 import type { SceneCollectionsService } from 'services/scene-collections';
 import type { OutputSettingsService } from 'services/settings/output';
 import type { UserService } from 'services/user';
@@ -46,8 +48,10 @@ export class OnboardingService extends StatefulService<OnboardingState> {
     existingSceneCollections: false,
   };
 
+  @Inject() private layoutService!: LayoutService;
   @Inject() private navigationService!: NavigationService;
   @Inject() private outputSettingsService!: OutputSettingsService;
+  @Inject() private recordingModeService!: RecordingModeService;
   @Inject() private sceneCollectionsService!: SceneCollectionsService;
   @Inject() private userService!: UserService;
 
@@ -95,6 +99,7 @@ export class OnboardingService extends StatefulService<OnboardingState> {
   }
 
   finish() {
+    if (storage.getItem(this.localStorageKey) === null) this.arrangeEditor();
     storage.setItem(this.localStorageKey, 'true');
     console.log('Set onboarding key successful.');
     this.applyResolutionPreset();
@@ -127,6 +132,12 @@ export class OnboardingService extends StatefulService<OnboardingState> {
 
   themeUrl(id: number) {
     return this.themeMetadata[id];
+  }
+
+  /** The usual layout has a feed, which only the events of an account can fill. */
+  private arrangeEditor() {
+    if (!this.userService.views.hasNoService || !this.layoutService.views.isUntouched) return;
+    this.recordingModeService.setRecordingLayout();
   }
 
   private applyResolutionPreset() {

@@ -15,18 +15,21 @@ const newUser: OnboardingStepContext = {
   isLoggedIn: false,
   isPartialQMAuth: false,
   platformSupportsThemes: false,
+  hasNoService: false,
 };
 
+const login = 'StreamingOrRecording Connect';
+
 test.each<[Partial<OnboardingStepContext>, string]>([
-  [{}, 'HardwareSetup ThemeSelector'],
-  [{ isPartialQMAuth: true }, 'PrimaryPlatformSelect HardwareSetup ThemeSelector'],
-  [{ isLoggedIn: true }, 'HardwareSetup'],
-  [{ isLoggedIn: true, platformSupportsThemes: true }, 'HardwareSetup ThemeSelector'],
-  [{ existingSceneCollections: true }, 'HardwareSetup'],
-  [{ isObsInstalled: true, recordingModeEnabled: true }, 'HardwareSetup'],
-  [{ isTwitchStudioInstalled: true, importedFrom: 'twitch' }, 'FreshOrImport ObsImport'],
-])('with %o the login is followed by %s', (facts, following) => {
+  [{}, `${login} HardwareSetup ThemeSelector`],
+  [{ isPartialQMAuth: true }, `${login} PrimaryPlatformSelect HardwareSetup ThemeSelector`],
+  [{ isLoggedIn: true }, `${login} HardwareSetup`],
+  [{ isLoggedIn: true, platformSupportsThemes: true }, `${login} HardwareSetup ThemeSelector`],
+  [{ existingSceneCollections: true }, `${login} HardwareSetup`],
+  [{ isObsInstalled: true, recordingModeEnabled: true }, `${login} HardwareSetup`],
+  [{ isTwitchStudioInstalled: true, importedFrom: 'twitch' }, `${login} FreshOrImport ObsImport`],
+  [{ hasNoService: true }, 'StreamingOrRecording HardwareSetup'],
+])('with %o the steps are %s', (facts, expected) => {
   const steps = selectSteps(Object.values(EOnboardingSteps), { ...newUser, ...facts });
-  const names = steps.map(step => step.component).join(' ');
-  expect(names).toBe(`StreamingOrRecording Connect ${following}`);
+  expect(steps.map(step => step.component).join(' ')).toBe(expected);
 });

@@ -25,6 +25,8 @@ export interface OnboardingStepContext {
   isLoggedIn: boolean;
   isPartialQMAuth: boolean;
   platformSupportsThemes: boolean;
+  /** Neither a login nor the themes can be had. */
+  hasNoService: boolean;
 }
 
 type Condition = (context: OnboardingStepContext) => boolean;
@@ -54,7 +56,12 @@ export const ONBOARDING_STEPS = (): Record<EOnboardingSteps, OnboardingStep> => 
     cond: () => getOS() === OS.Mac,
   },
   StreamingOrRecording: { component: 'StreamingOrRecording', ...preboarding },
-  Connect: { component: 'Connect', ...preboarding, isSkippable: true },
+  Connect: {
+    component: 'Connect',
+    ...preboarding,
+    isSkippable: true,
+    cond: context => !context.hasNoService,
+  },
   PrimaryPlatformSelect: {
     component: 'PrimaryPlatformSelect',
     ...preboarding,
@@ -84,6 +91,7 @@ export const ONBOARDING_STEPS = (): Record<EOnboardingSteps, OnboardingStep> => 
     hideButton: true,
     isSkippable: true,
     cond: context =>
+      !context.hasNoService &&
       !context.existingSceneCollections &&
       context.importedFrom === null &&
       !context.recordingModeEnabled &&

@@ -48,7 +48,7 @@ export class OnboardingViews extends ViewHandler<OnboardingState> {
   }
 
   private get context(): OnboardingStepContext {
-    const { isLoggedIn, isPartialQMAuth, platform } = this.userService.views;
+    const { isLoggedIn, isPartialQMAuth, hasNoService, platform } = this.userService.views;
     return {
       recordingModeEnabled: this.recordingModeService.views.isRecordingModeEnabled,
       existingSceneCollections: this.state.existingSceneCollections,
@@ -57,6 +57,7 @@ export class OnboardingViews extends ViewHandler<OnboardingState> {
       isObsInstalled: this.obsImporterService.views.isOBSinstalled(),
       isLoggedIn,
       isPartialQMAuth,
+      hasNoService,
       platformSupportsThemes: Boolean(
         platform && getPlatformService(platform.type)?.hasCapability('themes'),
       ),

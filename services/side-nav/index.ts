@@ -9,6 +9,7 @@ import {
   EMenuItemKey,
   ENavName,
   loggedOutMenuItems,
+  noServiceMenuItems,
   SideBarBottomNavData,
   SideBarTopNavData,
   type SideNavApp,
@@ -28,6 +29,8 @@ const compactMenuSince = new Date(2022, 11, 8).getTime();
 const hiddenFromNewUsers: string[] = [EMenuItemKey.LayoutEditor, EMenuItemKey.StudioMode];
 
 class SideNavViews extends ViewHandler<SideNavState> {
+  @Inject() private userService!: UserService;
+
   get isOpen() {
     return this.state.isOpen;
   }
@@ -57,12 +60,18 @@ class SideNavViews extends ViewHandler<SideNavState> {
     return Object.fromEntries(menuItems.map(({ key, isActive }) => [key, isActive]));
   }
 
+  /** Whether the user can arrange the menu, and has the tabs and tools of the editor in it. */
+  get isCustomizable() {
+    const { isLoggedIn, hasNoService } = this.userService.views;
+    return isLoggedIn || hasNoService;
+  }
+
   get loggedOutMenuItemKeys() {
-    return loggedOutMenuItems.map(({ key }) => key);
+    return this.loggedOutMenuItems.map(({ key }) => key);
   }
 
   get loggedOutMenuItemTargets() {
-    return loggedOutMenuItems.flatMap(({ target }) => target ?? []);
+    return this.loggedOutMenuItems.flatMap(({ target }) => target ?? []);
   }
 
   getExpandedMenuItems(name?: ENavName) {
@@ -72,6 +81,10 @@ class SideNavViews extends ViewHandler<SideNavState> {
 
   getMenuItemData(name: ENavName, key: string) {
     return this.state[name].menuItems.find(item => item.key === key);
+  }
+
+  private get loggedOutMenuItems() {
+    return this.userService.views.hasNoService ? noServiceMenuItems : loggedOutMenuItems;
   }
 }
 

@@ -80,6 +80,14 @@ export const loggedOutMenuItems: Pick<SideNavMenuItem, 'key' | 'target'>[] = [
   { key: EMenuItemKey.RecordingHistory, target: 'RecordingHistory' },
 ];
 
+/** Of the upper menu, where nobody can log in: all but what comes from the maker's service. */
+export const noServiceMenuItems: typeof loggedOutMenuItems = [
+  ...loggedOutMenuItems,
+  { key: EMenuItemKey.LayoutEditor, target: 'LayoutEditor' },
+  { key: EMenuItemKey.StudioMode },
+  { key: EMenuItemKey.Highlighter, target: 'Highlighter' },
+];
+
 export const compactMenuItemKeys: string[] = [
   EMenuItemKey.Editor,
   EMenuItemKey.Themes,

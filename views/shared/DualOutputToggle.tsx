@@ -56,10 +56,14 @@ async function switchDualOutput(onSwitch?: () => void) {
 
 /** The checkbox that switches dual output, with its explanation. */
 export function DualOutputToggle({ placement = 'bottom', ...props }: DualOutputToggleProps) {
-  const isOn = useStoreState(() => Services.DualOutputService.views.dualOutputMode);
+  const { isOn, isOffered } = useStoreState(() => ({
+    isOn: Services.DualOutputService.views.dualOutputMode,
+    isOffered: Services.DualOutputService.views.hasSwitch,
+  }));
   const explanation = $t(
     'Stream to horizontal and vertical platforms simultaneously. Recordings will be in horizontal only.',
   );
+  if (!isOffered) return null;
   return (
     <div className={cx(styles.toggle, props.className)} style={props.style}>
       <CheckboxInput

@@ -8,7 +8,8 @@ import { SourceSelectorCtx } from './controller';
 /** The header of the source tree. */
 export function StudioControls() {
   const controller = useController(SourceSelectorCtx);
-  const { dualOutputTitle, isDualOutputActive, isSelective, isLocked } = useStoreState(() => ({
+  const { hasDualOutputSwitch, ...state } = useStoreState(() => ({
+    hasDualOutputSwitch: controller.hasDualOutputSwitch,
     dualOutputTitle: controller.dualOutputTitle,
     isDualOutputActive: controller.isDualOutputActive,
     isSelective: controller.selectiveRecordingEnabled,
@@ -27,21 +28,23 @@ export function StudioControls() {
         onClick={controller.addSource}
       />
       <PanelSpacer />
-      <IconButton
-        icon="icon-dual-output"
-        title={dualOutputTitle}
-        placement="bottomRight"
-        large
-        active={isDualOutputActive}
-        onClick={controller.toggleDualOutput}
-      />
+      {hasDualOutputSwitch && (
+        <IconButton
+          icon="icon-dual-output"
+          title={state.dualOutputTitle}
+          placement="bottomRight"
+          large
+          active={state.isDualOutputActive}
+          onClick={controller.toggleDualOutput}
+        />
+      )}
       <IconButton
         icon="icon-smart-record"
         title={$t('Toggle Selective Recording')}
         placement="bottomRight"
         large
-        active={isSelective}
-        aria-disabled={isLocked}
+        active={state.isSelective}
+        aria-disabled={state.isLocked}
         onClick={controller.toggleSelectiveRecording}
       />
       <IconButton

@@ -66,6 +66,10 @@ export class SourceSelectorController {
     return this.dualOutput.dualOutputMode;
   }
 
+  get hasDualOutputSwitch() {
+    return this.dualOutput.hasSwitch;
+  }
+
   /** Also one that is empty. */
   get hasNodeMap() {
     return this.dualOutput.hasVerticalNodes;

@@ -53,7 +53,7 @@ export class RecordingHistoryController {
       youtube: this.hasYoutube,
       highlighter:
         Services.HighlighterService.aiHighlighterFeatureEnabled && this.highlighterVersion,
-      edit: true,
+      edit: !Services.UserService.views.hasNoService,
       remove: true,
     };
     const options = [

@@ -27,7 +27,7 @@ const editorTools = [EMenuItemKey.LayoutEditor, EMenuItemKey.StudioMode];
 function isBelowEditor() {
   const { views } = Services.SideNavService;
   const isExpanded = views.getExpandedMenuItems(ENavName.TopNav)?.includes(EMenuItemKey.Editor);
-  return Services.UserService.views.isLoggedIn && views.isOpen && Boolean(isExpanded);
+  return views.isCustomizable && views.isOpen && Boolean(isExpanded);
 }
 
 function isListed({ key, isActive }: SideNavMenuItem) {
@@ -38,7 +38,7 @@ function isListed({ key, isActive }: SideNavMenuItem) {
     return !isBelowEditor();
   }
   if (!isActive) return false;
-  if (!UserService.views.isLoggedIn) return views.loggedOutMenuItemKeys.includes(key);
+  if (!UserService.views.isLoggedIn && !views.loggedOutMenuItemKeys.includes(key)) return false;
   if (views.compactView) return compactMenuItemKeys.includes(key);
   if (key === EMenuItemKey.ThemeAudit) {
     return IncrementalRolloutService.views.featureIsEnabled(EAvailableFeatures.themeAudit);
@@ -47,13 +47,13 @@ function isListed({ key, isActive }: SideNavMenuItem) {
 }
 
 function readMenu() {
-  const { state } = Services.SideNavService;
+  const { state, views } = Services.SideNavService;
   return {
     items: state[ENavName.TopNav].menuItems.filter(isListed),
-    isLoggedIn: Services.UserService.views.isLoggedIn,
+    hasEditorMenu: views.isCustomizable,
     isOpen: state.isOpen,
-    compactView: state.compactView,
     hasTabsAsItems: state.showCustomEditor && !state.isOpen && !state.compactView,
+    hasApps: Services.UserService.views.isLoggedIn && !state.compactView,
   };
 }
 
@@ -64,12 +64,12 @@ function goToFirstEntry(key: string) {
 
 /** The upper menu: the pages of the studio, the tabs of the editor and the apps. */
 export function FeaturesNav() {
-  const { items, isLoggedIn, isOpen, compactView, hasTabsAsItems } = useStoreState(readMenu);
+  const { items, hasEditorMenu, isOpen, hasTabsAsItems, hasApps } = useStoreState(readMenu);
   const current = useCurrentItem();
 
   function renderItem(item: SideNavMenuItem) {
     const { key } = item;
-    const isEditor = key === EMenuItemKey.Editor && isLoggedIn;
+    const isEditor = key === EMenuItemKey.Editor && hasEditorMenu;
     if (isEditor && hasTabsAsItems) return <EditorTabs key="tabs" />;
 
     const entries = isEditor
@@ -108,7 +108,7 @@ export function FeaturesNav() {
       onClosedSubMenu={goToFirstEntry}
     >
       {items.map(renderItem)}
-      {isLoggedIn && !compactView && <AppsNav />}
+      {hasApps && <AppsNav />}
     </NavMenu>
   );
 }

@@ -1,4 +1,5 @@
 import { type ReactNode, useState } from 'react';
+import { hasHost } from 'services/hosts/addresses';
 import { $t } from 'services/i18n';
 import { EMenuItemKey, ENavName, menuTitles, type SideNavMenuItem } from 'services/side-nav';
 import { Utils } from 'services/utils';
@@ -123,7 +124,11 @@ export function NavTools() {
           )
         );
       case EMenuItemKey.GetHelp:
-        return <NavToolsItem key={key} menuItem={item} icon={linkIcon} onClick={openHelp} />;
+        return (
+          hasHost('helpCenter') && (
+            <NavToolsItem key={key} menuItem={item} icon={linkIcon} onClick={openHelp} />
+          )
+        );
       case EMenuItemKey.Settings:
         return <NavToolsItem key={key} menuItem={item} onClick={openSettings} />;
       case EMenuItemKey.Login:

@@ -30,7 +30,10 @@ function toggle() {
  * no clicks and keys while it is locked.
  */
 export default function SideNav({ locked = false }: { locked?: boolean }) {
-  const isOpen = useStoreState(() => Services.SideNavService.views.isOpen);
+  const { isOpen, hasLogin } = useStoreState(() => ({
+    isOpen: Services.SideNavService.views.isOpen,
+    hasLogin: !Services.UserService.views.hasNoService,
+  }));
   const { leftDock } = useRealmObject(Services.CustomizationService.state);
   return (
     <nav inert={locked} className={cx(styles.sideNav, isOpen ? styles.open : styles.closed)}>
@@ -47,16 +50,18 @@ export default function SideNav({ locked = false }: { locked?: boolean }) {
       >
         <i className="icon-back" aria-hidden />
       </button>
-      <HelpTip
-        dismissableKey={EDismissable.LoginPrompt}
-        title={$t('Login')}
-        arrowPosition="bottom"
-        position={{ left: isOpen ? 210 : 60, bottom: 56 }}
-      >
-        {$t(
-          'Gain access to additional features by logging in with your preferred streaming platform.',
-        )}
-      </HelpTip>
+      {hasLogin && (
+        <HelpTip
+          dismissableKey={EDismissable.LoginPrompt}
+          title={$t('Login')}
+          arrowPosition="bottom"
+          position={{ left: isOpen ? 210 : 60, bottom: 56 }}
+        >
+          {$t(
+            'Gain access to additional features by logging in with your preferred streaming platform.',
+          )}
+        </HelpTip>
+      )}
     </nav>
   );
 }

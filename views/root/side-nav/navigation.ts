@@ -27,8 +27,8 @@ function goToPage({ target, trackingTarget, type }: SideNavMenuItem) {
 /** Does what an item of the feature menu stands for; `key` becomes the current one. */
 export function handleNavigation(item: SideNavMenuItem, key = item.key) {
   if (item.key === EMenuItemKey.StudioMode) return toggleStudioMode();
-  // The tabs of one's own are listed only for who is logged in, which the start may not achieve.
-  if (item.key === EMenuItemKey.Editor && !Services.UserService.views.isLoggedIn) {
+  // The tabs of one's own may be listed only after a login, which the start may not achieve.
+  if (item.key === EMenuItemKey.Editor && !Services.SideNavService.views.isCustomizable) {
     Services.LayoutService.actions.setCurrentTab(defaultTabId);
   }
   goToPage(item);

@@ -26,7 +26,7 @@ function SourcesShowcaseModal() {
   const tabs = [
     { key: 'all', label: $t('All Sources') },
     { key: 'general', label: $t('Media Categories') },
-    { key: 'widgets', label: $t('Widgets') },
+    ...(offer.widgets?.length === 0 ? [] : [{ key: 'widgets', label: $t('Widgets') }]),
     ...(offer.apps.length > 0 ? [{ key: 'apps', label: $t('Apps') }] : []),
   ];
 

@@ -54,7 +54,10 @@ export class SourceShowcaseController {
         demoFilename: about?.bannerImage,
       }),
     );
-    const widgets = views.isLoggedIn ? offerWidgets(platformType, views.linkedPlatforms) : null;
+    const whileLoggedOut = views.hasNoService ? [] : null;
+    const widgets = views.isLoggedIn
+      ? offerWidgets(platformType, views.linkedPlatforms)
+      : whileLoggedOut;
     return { sources: this.sources, widgets, apps };
   }
 

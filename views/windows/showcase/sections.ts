@@ -5,7 +5,7 @@ export type Tab = 'all' | 'general' | 'widgets' | 'apps';
 
 export interface Offer {
   sources: Candidate[];
-  /** Null while nobody is logged in. */
+  /** Null while nobody is logged in, and empty where nobody can be. */
   widgets: Candidate[] | null;
   apps: Candidate[];
 }

@@ -4,6 +4,7 @@ import { EUploadPlatform } from 'services/highlighter/models';
 import { $t } from 'services/i18n';
 import { $i } from 'services/utils';
 import { showInFileManager } from 'shell/client/files';
+import { useStoreState } from 'views/hooks/use-store-state';
 import { Services } from 'views/services';
 import { Scrollable } from 'views/shared/Scrollable';
 import { useController, useOnCreate } from 'views/store';
@@ -54,7 +55,7 @@ interface PlatformSelectProps {
   streamId?: string;
 }
 
-/** Where the exported video can go. */
+/** The exported video, and where it can go: without the maker's service it only lies in its folder. */
 export function PlatformSelect({ onClose, videoName, streamId }: PlatformSelectProps) {
   const controller = useController(ExportModalCtx);
   const summary = useOnCreate(
@@ -69,23 +70,29 @@ export function PlatformSelect({ onClose, videoName, streamId }: PlatformSelectP
     [controller],
   );
 
+  const hasUploads = useStoreState(() => !Services.UserService.views.hasNoService);
   const showFile = () => showInFileManager(controller.exportInfo.file);
   const youtube = <YoutubeUpload defaultTitle={videoName} streamId={streamId} />;
   return (
     <div className={styles.publish}>
-      <DialogHeader title={$t('Publish to')} onClose={onClose} />
+      <DialogHeader
+        title={hasUploads ? $t('Publish to') : $t('Your video is ready')}
+        onClose={onClose}
+      />
       <button type="button" className={styles.summary} onClick={showFile}>
         <strong>{videoName}</strong>
         {summary}
       </button>
       <div className={styles.columns}>
         <VideoPreview />
-        <Scrollable>
-          <Collapse
-            defaultActiveKey="youtube"
-            items={[{ key: 'youtube', label: 'Youtube', children: youtube }]}
-          />
-        </Scrollable>
+        {hasUploads && (
+          <Scrollable>
+            <Collapse
+              defaultActiveKey="youtube"
+              items={[{ key: 'youtube', label: 'Youtube', children: youtube }]}
+            />
+          </Scrollable>
+        )}
       </div>
       <div className={styles.products}>
         <Button
@@ -95,9 +102,8 @@ export function PlatformSelect({ onClose, videoName, streamId }: PlatformSelectP
         >
           {$t('Open file location')}
         </Button>
-        {getProducts().map(product => (
-          <BottomRowButton key={product.name} {...product} />
-        ))}
+        {hasUploads &&
+          getProducts().map(product => <BottomRowButton key={product.name} {...product} />)}
       </div>
     </div>
   );

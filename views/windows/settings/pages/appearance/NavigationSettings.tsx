@@ -41,7 +41,7 @@ function listCandidates(): SideNavApp[] {
   }));
 }
 
-function AppSlots({ isLoggedIn, isCompact }: { isLoggedIn: boolean; isCompact: boolean }) {
+function AppSlots({ isCustomizable, isCompact }: Record<'isCustomizable' | 'isCompact', boolean>) {
   const { SideNavService } = Services;
   const { apps, candidates } = useStoreState(() => ({
     apps: SideNavService.views.apps,
@@ -51,7 +51,7 @@ function AppSlots({ isLoggedIn, isCompact }: { isLoggedIn: boolean; isCompact: b
 
   return apps.map((app, slot) => {
     const label = `${$t('App')} ${slot + 1}`;
-    const isLocked = !isLoggedIn || slot >= candidates.length;
+    const isLocked = !isCustomizable || slot >= candidates.length;
     const choose = (id: string) => {
       const chosen = candidates.find(candidate => candidate.id === id);
       if (chosen) SideNavService.actions.replaceApp(chosen, slot);
@@ -84,13 +84,15 @@ function AppSlots({ isLoggedIn, isCompact }: { isLoggedIn: boolean; isCompact: b
 /** What the side navigation offers. The entry that leads to the current editor can't be taken away. */
 export function NavigationSettings() {
   const { LayoutService, SideNavService, UserService } = Services;
-  const { isLoggedIn, isCompact, hasCustomEditor, isOnDefaultTab } = useStoreState(() => ({
-    isLoggedIn: UserService.views.isLoggedIn,
+  const { hasService, isCustomizable, isCompact, ...editor } = useStoreState(() => ({
+    hasService: !UserService.views.hasNoService,
+    isCustomizable: SideNavService.views.isCustomizable,
     isCompact: SideNavService.views.compactView,
     hasCustomEditor: SideNavService.views.showCustomEditor,
     isOnDefaultTab: LayoutService.state.currentTab === defaultTabId,
   }));
-  const isLocked = !isLoggedIn || isCompact;
+  const { hasCustomEditor, isOnDefaultTab } = editor;
+  const isLocked = !isCustomizable || isCompact;
 
   return (
     <ObsSettingsSection title={$t('Custom Navigation Bar')}>
@@ -100,7 +102,7 @@ export function NavigationSettings() {
           'Enable custom navigation bar to pin your favorite features for quick access.\nDisable to swap to compact view.',
         )}
         value={!isCompact}
-        disabled={!isLoggedIn}
+        disabled={!isCustomizable}
         onChange={isOn => SideNavService.actions.setCompactView(!isOn)}
       />
       <div className={styles.columns}>
@@ -109,18 +111,22 @@ export function NavigationSettings() {
           <SwitchInput
             layout="horizontal"
             label={$t('Custom Editor')}
-            value={isLoggedIn && hasCustomEditor}
+            value={isCustomizable && hasCustomEditor}
             disabled={isLocked || (!isOnDefaultTab && hasCustomEditor)}
             onChange={() => SideNavService.actions.toggleSidebarSubmenu()}
           />
-          {freeEntries.map(entry => (
-            <Entry key={entry} entry={entry} disabled={isLocked} />
-          ))}
+          {freeEntries
+            .filter(entry => hasService || entry !== EMenuItemKey.Themes)
+            .map(entry => (
+              <Entry key={entry} entry={entry} disabled={isLocked} />
+            ))}
         </div>
-        <div>
-          <Entry entry={EMenuItemKey.AppStore} disabled={isLocked} />
-          <AppSlots {...{ isLoggedIn, isCompact }} />
-        </div>
+        {hasService && (
+          <div>
+            <Entry entry={EMenuItemKey.AppStore} disabled={isLocked} />
+            <AppSlots {...{ isCustomizable, isCompact }} />
+          </div>
+        )}
       </div>
     </ObsSettingsSection>
   );
