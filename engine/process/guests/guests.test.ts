@@ -83,7 +83,7 @@ test('a guest is monitored at once and only once, at the fader, and not while mu
   speak({}, []);
   speak({ monitoringType: 0 });
   speak({});
-  expect(played).toEqual([0, 0, 0.25]);
+  expect(played).toEqual([0, 0.25]);
   mixer.advance(now + 300);
   expect(mixed).toEqual([]);
 });

@@ -34,7 +34,7 @@ export class Captures {
 
   constructor(
     private devices: AudioDevices,
-    private open: (handle: Handle) => SoundSink,
+    private open: (handle: Handle, kind: DeviceChoice['kind']) => SoundSink,
   ) {}
 
   apply(change: Change) {
@@ -85,7 +85,7 @@ export class Captures {
       const capture =
         this.captures.get(key) ?? new DeviceCapture(() => this.devices.find(wish), delayMs);
       this.captures.set(key, capture);
-      this.uses.set(handle, { key, release: capture.add(() => this.open(handle)) });
+      this.uses.set(handle, { key, release: capture.add(() => this.open(handle, wish.kind)) });
     }
   }
 

@@ -30,7 +30,9 @@ export class SoundSide implements SoundInputs {
 
   constructor(testDevices: Record<string, string[]> | undefined, tell: Tell) {
     this.audioDevices = new AudioDevices(testDevices, () => this.followDevices());
-    this.captures = new Captures(this.audioDevices, handle => this.mixer.open(handle));
+    this.captures = new Captures(this.audioDevices, (handle, kind) =>
+      kind === 'input' ? this.openConversation(handle) : this.mixer.open(handle),
+    );
     this.mixer.monitor = {
       // On the device that it captures, the desktop's sound would feed itself.
       takes: handle => this.monitor.sink !== this.captures.sinkOf(handle),

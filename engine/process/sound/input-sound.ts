@@ -22,8 +22,8 @@ export class InputSound {
   readonly meter = new Meter();
   readonly block = new Float32Array(blockLength * channels);
   readonly taps = new Set<SoundTap>();
-  /** Its monitoring has a way past the mixer. */
-  isConversation = false;
+  /** Open sinks whose monitoring has a way past the mixer. */
+  conversations = 0;
   private queues = new Set<SoundQueue>();
   private filters = new FilterChain();
   /** Null for a transition, whose sound has no fader. */
@@ -90,8 +90,8 @@ export class InputSound {
   }
 
   /** Gives what ends it. */
-  tap(listener: (samples: Float32Array) => void): () => void {
-    const tap = new SoundTap(listener);
+  tap(listener: (samples: Float32Array) => void, isWanted?: () => boolean): () => void {
+    const tap = new SoundTap(listener, isWanted);
     if (this.state) tap.update(this.state);
     this.taps.add(tap);
     return () => {
@@ -139,7 +139,7 @@ export class InputSound {
 
   /** Only the mixer has the other input that a filter listens to. */
   get isMonitoredAtOnce() {
-    return this.isConversation && this.isMonitored && !this.listensToAnother;
+    return this.conversations > 0 && this.isMonitored && !this.listensToAnother;
   }
 
   get isMono() {

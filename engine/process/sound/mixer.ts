@@ -96,22 +96,25 @@ export class Mixer {
 
   /**
    * As `open`, but what is monitored goes to `play` as it arrives. The mixer's wait would make people
-   * talk over each other, and put a voice behind its picture wherever the desktop's sound carries it.
+   * talk over each other, put a voice behind its picture wherever the desktop's sound carries it, and
+   * confuse whoever hears themselves.
    */
   openConversation(handle: Handle, play: (block: Float32Array) => void): SoundSink {
     const sink = this.open(handle);
     const input = this.inputOf(handle);
     const fader = new Fader();
-    input.isConversation = true;
-    const endTap = input.tap(block => {
-      if (!input.isMonitoredAtOnce) return;
-      if (input.isMono) toMono(block);
-      const volume = this.isHeard(handle) && !input.isMuted ? input.volume : 0;
-      play(fader.apply(block, volume) ? limit(block) : block.fill(0));
-    });
+    input.conversations++;
+    const endTap = input.tap(
+      block => {
+        if (input.isMono) toMono(block);
+        play(fader.apply(block, input.isMuted ? 0 : input.volume) ? limit(block) : block.fill(0));
+      },
+      () => input.isMonitoredAtOnce && this.isHeard(handle),
+    );
     return {
       ...sink,
       close() {
+        input.conversations--;
         endTap();
         sink.close();
       },
@@ -141,8 +144,8 @@ export class Mixer {
 
   /** Someone hears it or sees its level. */
   isNeeded(handle: Handle) {
-    if (this.inputs.get(handle)?.taps.size) return true;
-    return this.isHeard(handle) || this.metered.includes(handle);
+    if (this.isHeard(handle) || this.metered.includes(handle)) return true;
+    return [...(this.inputs.get(handle)?.taps ?? [])].some(tap => tap.isWanted());
   }
 
   private isHeard(handle: Handle) {

@@ -14,7 +14,10 @@ export class SoundTap {
   private isMuted = false;
   private delayMs = 0;
 
-  constructor(private readonly listener: (samples: Float32Array) => void) {}
+  constructor(
+    private readonly listener: (samples: Float32Array) => void,
+    readonly isWanted = () => true,
+  ) {}
 
   update({ filters, muted, syncOffsetMs }: InputState) {
     this.filters.update(filters);
@@ -28,6 +31,7 @@ export class SoundTap {
   }
 
   advance(now: EngineTime) {
+    if (!this.isWanted()) this.flush();
     while (this.waiting.length > 0 && this.waiting[0].time + this.delayMs <= now) {
       const { samples } = this.waiting.shift()!;
       for (let at = 0; at < samples.length; at += blockLength * channels) {
