@@ -5,6 +5,7 @@ import { pipeline } from 'node:stream/promises';
 import { sendRequest } from './send-request';
 
 export interface DownloadProgress {
+  /** 0 while it isn't known. */
   totalBytes: number;
   downloadedBytes: number;
   /** From 0 to 1. */
@@ -50,8 +51,8 @@ export async function downloadFile(
       yield chunk;
       downloadedBytes += chunk.length;
       if (downloadedBytes > mostBytes) throw new Error('The file is too large');
-      if (totalBytes === 0) continue;
-      onProgress?.({ totalBytes, downloadedBytes, percent: downloadedBytes / totalBytes });
+      const percent = totalBytes && downloadedBytes / totalBytes;
+      onProgress?.({ totalBytes, downloadedBytes, percent });
     }
   }
 

@@ -38,7 +38,7 @@ export interface HubParts {
   errorReports: ErrorReports;
   storedData: StoredData;
   shutdown: Shutdown;
-  bundles: Pick<Bundles, 'getBundleNames'>;
+  bundles: Pick<Bundles, 'getBundleNames' | 'confirm'>;
   onStartupError(message: string): void;
   /** It has put everything in order, or could not start, which the user is then told. */
   onWorkerDone(farewell?: ErrorBox): void;
@@ -224,6 +224,7 @@ export class Hub {
     this.state.start();
     for (const link of this.links.splice(0)) this.openLink(link);
     void this.parts.errorReports.uploadDumps();
+    void this.parts.bundles.confirm();
   }
 
   private write({ level, sender, message }: { level: LogLevel; sender: string; message: string }) {

@@ -289,7 +289,7 @@ export class Studio {
     const shell = await this.shell.catch(() => null);
     await Promise.all([shell?.quit(), this.windowState.flush(), this.errorReports.flush()]);
     if (this.farewell === startFailure && !this.isEndWanted) {
-      await bundles.clearDownloads();
+      await bundles.discard();
       log.info('The app will now shut down');
     }
     await log.flush();

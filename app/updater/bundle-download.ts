@@ -10,12 +10,17 @@ import { fetchSigned, type SignedDocument } from './signed-document';
 
 const retries = 2;
 
-/** The set that is published now, else the one of the last start, else the installed one. */
+interface Choice {
+  set: BundleSet;
+  store: BundleStore;
+}
+
+/** The set that is published now, else the last one that has started, else the installed one. */
 export async function findNewestSet(
   context: UpdateContext,
   installed: BundleSet,
   bundlesFolder: string,
-): Promise<BundleSet> {
+): Promise<Choice> {
   const { log, platform, version } = context;
   const store = new BundleStore(bundlesFolder, installed, context);
   const base = getAddress(
@@ -24,30 +29,49 @@ export async function findNewestSet(
   );
   const [published, cached] = await Promise.all([fetchManifest(context, base), store.readCached()]);
 
-  if (published) {
+  let isStillDownloading = false;
+  if (published && !(await store.isTrusted(published))) {
+    log.info('The published bundles are skipped: they have failed to start twice');
+  } else if (published) {
     try {
       await store.keepOnly(cached ? [published, cached] : [published]);
-      const fetchFile = downloaderOf(context, base, published);
-      const set = await withWindowIfSlow(context, store.assemble(published, fetchFile, cached));
-      if (!cached?.bytes.equals(published.bytes)) {
-        await store
-          .cache(published)
-          .then(() => store.keepOnly([published]))
-          .catch(error => log.info('Error caching the manifest', describeFailure(error)));
-      }
-      return set;
+      const silence = watchForSilence();
+      const fetchFile = downloaderOf(context, base, published, silence.interrupt);
+      const download = store.assemble(published, fetchFile, cached);
+      const set = await withWindowIfSlow(context, Promise.race([download, silence.began]));
+      if (set) return { set, store };
+      isStillDownloading = true;
+      log.info('Nothing arrives: the download goes on for the next start');
+      void download.then(
+        () => log.info('The bundles of the next start are complete'),
+        error => log.info('Failed to download 1 or more bundles', describeFailure(error)),
+      );
     } catch (error) {
       log.info('Failed to download 1 or more bundles', describeFailure(error));
     }
   }
-  if (cached) {
+  // Two may not write to one folder.
+  if (cached && !(isStillDownloading && cached.bytes.equals(published!.bytes))) {
     try {
-      return await store.assemble(cached, path => Promise.reject(new Error(`${path} is missing`)));
+      const set = await store.assemble(cached, path =>
+        Promise.reject(new Error(`${path} is missing`)),
+      );
+      return { set, store };
     } catch (error) {
       log.info('Failed to load cached bundles', describeFailure(error));
     }
   }
-  return installed;
+  return { set: installed, store };
+}
+
+/** `began` settles when it wasn't interrupted for a while. */
+function watchForSilence() {
+  let interrupt = () => {};
+  const began = new Promise<null>(resolve => {
+    const timer = setTimeout(resolve, limits.silence, null);
+    interrupt = () => void timer.refresh();
+  });
+  return { began, interrupt };
 }
 
 async function fetchManifest({ argv, version, log }: UpdateContext, base: string) {
@@ -68,6 +92,7 @@ function downloaderOf(
   { version, log }: UpdateContext,
   base: string,
   document: SignedDocument,
+  onProgress: () => void,
 ): FetchFile {
   const { files } = openManifest(document, version);
   return async (path, target, givenUp) => {
@@ -76,7 +101,7 @@ function downloaderOf(
       const timeout = AbortSignal.timeout(limits.file);
       const signal = AbortSignal.any([givenUp, timeout]);
       try {
-        await downloadChecked(address, target, files[path], { signal });
+        await downloadChecked(address, target, files[path], { signal, onProgress });
         return log.info('Downloaded', address);
       } catch (error) {
         if (timeout.aborted) log.info('Operation timed out...');

@@ -1,5 +1,15 @@
 import { constants, existsSync } from 'node:fs';
-import { copyFile, mkdir, readdir, readFile, symlink, writeFile } from 'node:fs/promises';
+import {
+  appendFile,
+  copyFile,
+  mkdir,
+  readdir,
+  readFile,
+  rm,
+  stat,
+  symlink,
+  writeFile,
+} from 'node:fs/promises';
 import { dirname, join } from 'node:path';
 import { isDeepEqual } from 'util/deep-equal';
 import { getChecksum } from 'util/download';
@@ -14,16 +24,20 @@ export interface BundleSet {
   /** Holds `pages` and `worker`. */
   folder: string;
   manifest: BundleManifest;
+  /** None for the installed one, unless it is also what was published. */
+  document?: SignedDocument;
 }
 
 /** Puts a checked file at `target`, or throws. */
 export type FetchFile = (path: string, target: string, signal: AbortSignal) => Promise<void>;
 
 const filesAtOnce = 6;
+const mostFailures = 2;
 
 /**
  * The downloaded sets of this version. Each has a folder and a signature, named after its manifest, so
- * that the one rename of `manifest.json` leads from the old set to the new.
+ * that the one rename of `manifest.json` leads from the old set to the new. It names the last one that
+ * has started.
  */
 export class BundleStore {
   private readonly folder: string;
@@ -56,17 +70,36 @@ export class BundleStore {
     }
   }
 
-  /** Makes it the set of later starts. */
-  async cache({ bytes, signature }: SignedDocument) {
+  /** False for one that has failed to start twice in a row. */
+  async isTrusted({ bytes }: SignedDocument): Promise<boolean> {
+    const failures = await stat(this.failuresOf(bytes)).catch(() => null);
+    return !failures || failures.size < mostFailures;
+  }
+
+  /** It has started: later starts can fall back to it. */
+  async confirm({ document }: BundleSet) {
+    if (!document) return;
+    const { bytes, signature } = document;
+    await rm(this.failuresOf(bytes), { force: true });
+    if ((await readFile(this.manifestFile).catch(() => null))?.equals(bytes)) return;
     await replaceFile(`${this.folderOf(bytes)}.sig`, signature);
     await replaceFile(this.manifestFile, bytes);
+    await this.keepOnly([document]);
+  }
+
+  /** It didn't start. */
+  async discard({ document, folder }: BundleSet) {
+    if (document) await appendFile(this.failuresOf(document.bytes), '!');
+    await removeTree(folder);
   }
 
   /** Removes the sets of other versions, and of this one all but these. */
   async keepOnly(documents: SignedDocument[]) {
     await mkdir(this.folder, { recursive: true });
     await removeOthers(this.bundlesFolder, [this.context.version]);
-    const kept = documents.map(({ bytes }) => idOf(bytes)).flatMap(id => [id, `${id}.sig`]);
+    const kept = documents
+      .map(({ bytes }) => idOf(bytes))
+      .flatMap(id => [id, `${id}.sig`, `${id}.failures`]);
     await removeOthers(this.folder, ['manifest.json', ...kept]);
   }
 
@@ -78,7 +111,9 @@ export class BundleStore {
   ): Promise<BundleSet> {
     const set = this.setOf(document);
     const { folder, manifest } = set;
-    if (isDeepEqual(manifest.files, this.installed.manifest.files)) return this.installed;
+    if (isDeepEqual(manifest.files, this.installed.manifest.files)) {
+      return { ...this.installed, document };
+    }
 
     await mkdir(folder, { recursive: true });
     await removeStrays(folder, Object.keys(manifest.files));
@@ -110,9 +145,14 @@ export class BundleStore {
     return join(this.folder, idOf(manifestBytes));
   }
 
+  /** A character for each. */
+  private failuresOf(manifestBytes: Buffer) {
+    return `${this.folderOf(manifestBytes)}.failures`;
+  }
+
   private setOf(document: SignedDocument): BundleSet {
     const manifest = openManifest(document, this.context.version);
-    return { folder: this.folderOf(document.bytes), manifest };
+    return { folder: this.folderOf(document.bytes), manifest, document };
   }
 
   private async validateFile(path: string, digest: string) {

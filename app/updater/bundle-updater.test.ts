@@ -1,6 +1,7 @@
 import { execFileSync } from 'node:child_process';
 import { existsSync, readdirSync, readFileSync, rmSync } from 'node:fs';
 import { join } from 'node:path';
+import { eventually } from 'test/helpers/eventually';
 import { digestsOf } from 'test/stand-ins/online-services/maker/updates';
 import { expect, test, vi } from 'vitest';
 import { bundleUpdater } from './bundle-updater';
@@ -55,6 +56,8 @@ async function install(system?: Partial<UpdateContext>) {
       expect(bundles.getBundleNames(['renderer.js'])).toEqual({
         'renderer.js': `renderer-${name}.js`,
       });
+      // A set says by its name whether its worker starts.
+      await (name.startsWith('broken') ? bundles.discard() : bundles.confirm());
       return name;
     },
   };
@@ -62,7 +65,7 @@ async function install(system?: Partial<UpdateContext>) {
 type Installation = Awaited<ReturnType<typeof install>>;
 
 test('only what is new is downloaded, once, and sets that are no longer used go', async () => {
-  const { publish, start, downloads, online, folders, versionFolder, context } = await install();
+  const { publish, start, downloads, online, folders, versionFolder } = await install();
   writeFiles(folders.userData, { 'bundles/1.1.0/manifest.json': '{}' });
   publish('installed');
   expect(await start()).toBe('installed');
@@ -80,7 +83,39 @@ test('only what is new is downloaded, once, and sets that are no longer used go'
 
   online.fail(/./, 'hang-up');
   expect(await start()).toBe('second');
-  await (await bundleUpdater(context)).clearDownloads();
+});
+
+test('a set that does not start is downloaded once more, and then the last good one runs', async () => {
+  const { publish, start, downloads } = await install();
+  publish('broken');
+  expect([await start(), await start(), await start()]).toEqual(['broken', 'broken', 'installed']);
+  expect(downloads()).toHaveLength(4);
+  publish('good');
+  expect(await start()).toBe('good');
+  publish('broken again');
+  const names = [await start(), await start(), await start(), await start()];
+  expect(names).toEqual(['broken again', 'broken again', 'good', 'good']);
+  publish('better');
+  expect(await start()).toBe('better');
+});
+
+test('a file that does not come holds up no start, and is there for a later one', async () => {
+  const { publish, start, downloads, online, log, versionFolder } = await install();
+  publish('first');
+  expect(await start()).toBe('first');
+  publish('second');
+  const download = online.hold(workerCall);
+  limits.silence = 300;
+  expect(await start()).toBe('first');
+  download.release();
+  await eventually(() => expect(log()).toContain('The bundles of the next start are complete'));
+  const count = downloads().length;
+  expect([await start(), downloads().length]).toEqual(['second', count]);
+
+  // Without the one file the set that has run before isn't whole either.
+  const [folder] = readdirSync(versionFolder).filter(name => /^\w+$/.test(name));
+  rmSync(join(versionFolder, folder, 'worker/main.js'));
+  online.hold(workerCall);
   expect(await start()).toBe('installed');
 });
 

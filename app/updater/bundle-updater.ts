@@ -1,7 +1,8 @@
 import { existsSync, readFileSync } from 'node:fs';
 import { rm } from 'node:fs/promises';
 import { join } from 'node:path';
-import type { BundleSet } from './bundle-store';
+import { describeFailure } from 'util/requests';
+import type { BundleSet, BundleStore } from './bundle-store';
 import type { UpdateContext } from './context';
 import { hasPublicKey } from './signed-document';
 
@@ -11,8 +12,10 @@ export interface Bundles {
   folder: string;
   /** The names of the files that stand for these bundles. */
   getBundleNames(names: string[]): Record<string, unknown>;
-  /** After a failed start, so that the next one downloads afresh. */
-  clearDownloads(): Promise<void>;
+  /** The worker runs: later starts can fall back to these. */
+  confirm(): Promise<void>;
+  /** After a failed start. The next one downloads them afresh, and one after a second failure takes others. */
+  discard(): Promise<void>;
 }
 
 /** Fails only when the installation has no manifest. */
@@ -26,11 +29,12 @@ export async function bundleUpdater(context: UpdateContext): Promise<Bundles> {
   };
 
   let set = installed;
+  let store: BundleStore | undefined;
   try {
     if (!isLocalOnly(context)) {
       const { findNewestSet } = await import('./bundle-download');
-      set = await findNewestSet(context, installed, bundlesFolder);
-      log.info(set === installed ? 'Using local bundles' : `Using the bundles in ${set.folder}`);
+      ({ set, store } = await findNewestSet(context, installed, bundlesFolder));
+      log.info(set.folder === built ? 'Using local bundles' : `Using the bundles in ${set.folder}`);
     }
   } catch (error) {
     log.info('Using local bundles:', error);
@@ -40,10 +44,19 @@ export async function bundleUpdater(context: UpdateContext): Promise<Bundles> {
     folder: set.folder,
     getBundleNames: names =>
       Object.fromEntries(names.map(name => [name, Reflect.get(set.manifest, name)])),
-    clearDownloads: () =>
-      rm(bundlesFolder, { recursive: true, force: true, maxRetries: 5 }).catch(error =>
-        log.info('Error clearing bundle directory', error),
-      ),
+    confirm: async () => {
+      await store
+        ?.confirm(set)
+        .catch(error => log.info('Error caching the manifest', describeFailure(error)));
+    },
+    discard: async () => {
+      // When the installed ones fail as well, it wasn't the fault of the others.
+      const discarded =
+        store && set.folder !== built
+          ? store.discard(set)
+          : rm(bundlesFolder, { recursive: true, force: true, maxRetries: 5 });
+      await discarded.catch(error => log.info('Error clearing bundle directory', error));
+    },
   };
 }
 

@@ -47,7 +47,7 @@ export async function playComputer(system: Partial<UpdateContext> = {}) {
   vi.stubEnv('BUILD_MODE', 'production');
   vi.stubEnv('PATH', `${programs}:${process.env.PATH}`);
   const realLimits = { ...limits };
-  Object.assign(limits, { check: 20_000, retryPause: 1, unseenDownload: 60_000 });
+  Object.assign(limits, { check: 20_000, silence: 60_000, retryPause: 1, unseenDownload: 60_000 });
   onTestFinished(async () => {
     Object.assign(limits, realLimits);
     vi.unstubAllEnvs();

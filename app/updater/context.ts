@@ -27,6 +27,8 @@ export const limits = {
   /** For one attempt at a file of the set. */
   file: 60_000,
   retryPause: 3000,
+  /** A download of the set from which nothing arrives for so long no longer holds up the start. */
+  silence: Number(TARVO_UPDATE_CHECK_MS) || 10_000,
   /** Downloads of the set that take longer show the updater window. */
   unseenDownload: Number(TARVO_UPDATE_WINDOW_MS) || 10_000,
 };

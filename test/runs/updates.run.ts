@@ -1,5 +1,4 @@
-import { existsSync, readFileSync } from 'node:fs';
-import { join } from 'node:path';
+import { readFileSync } from 'node:fs';
 import { type PrivateDisplay, startDisplay } from 'test/helpers/display';
 import { makeFolder } from 'test/helpers/folder';
 import { screenOf } from 'test/helpers/screen';
@@ -97,10 +96,13 @@ test('killed in the middle of the next set, it starts with the one before, witho
   expect(studio.log).toContain('No answer came in time');
 });
 
-test('a set whose worker does not start is thrown away', async () => {
+test('after a set whose worker does not start twice the last good one runs', async () => {
   publish('broken', `throw new Error('A broken worker');`);
-  start({ DISPLAY: '' });
-  expect(await studio.ended).toBe(1);
-  expect(studio.log).toContain('The app will now shut down');
-  expect(existsSync(join(studio.userData, 'bundles'))).toBe(false);
+  for (let attempt = 0; attempt < 2; attempt++) {
+    start({ DISPLAY: '' });
+    expect(await studio.ended).toBe(1);
+    expect(studio.log).toContain('The app will now shut down');
+  }
+  start();
+  expect(await runningSet()).toEqual(['first', 'first']);
 });
