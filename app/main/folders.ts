@@ -4,7 +4,7 @@ import { fileURLToPath } from 'node:url';
 import type { StartRecord } from 'shell/client/ipc';
 import { findVideosFolder } from 'util/videos-folder';
 
-/** Deletes the user-data folder before the start. */
+/** Empties the user-data folder before the start. */
 export const clearSwitch = '--clearCacheDir';
 
 /** From a file of dist/main. */

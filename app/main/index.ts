@@ -1,5 +1,5 @@
 import { randomUUID } from 'node:crypto';
-import { accessSync, constants, mkdirSync, rmSync } from 'node:fs';
+import { accessSync, constants, mkdirSync, readdirSync, rmSync } from 'node:fs';
 import { release } from 'node:os';
 import { join } from 'node:path';
 import { runUpdateSteps } from 'app/updater';
@@ -10,20 +10,17 @@ import { showErrorBox } from './error-box';
 import { applicationFolder, clearSwitch, findFolders } from './folders';
 import { registerLinkHandler } from './link-handler';
 import { Log } from './log';
-import { type SingleInstance, takeSingleInstance } from './single-instance';
+import { lockName, type SingleInstance, takeSingleInstance } from './single-instance';
 import { Studio } from './studio';
 
 publishManifest(applicationFolder, process.env);
 const folders = findFolders(process.env);
 const { userData } = folders;
-const createUserDataFolder = () => {
-  mkdirSync(userData, { recursive: true, mode: 0o700 });
-  accessSync(userData, constants.W_OK);
-};
 
 let instance: SingleInstance | null;
 try {
-  createUserDataFolder();
+  mkdirSync(userData, { recursive: true, mode: 0o700 });
+  accessSync(userData, constants.W_OK);
   instance = await takeSingleInstance(userData, process.argv.slice(2));
 } catch (error) {
   // There is no log yet, and who starts from the desktop sees no terminal.
@@ -36,11 +33,14 @@ if (!instance) process.exit();
 
 if (process.argv.includes(clearSwitch)) {
   try {
-    rmSync(userData, { recursive: true, force: true, maxRetries: 5, retryDelay: 500 });
+    for (const name of readdirSync(userData)) {
+      if (name === lockName) continue;
+      const options = { recursive: true, force: true, maxRetries: 5, retryDelay: 500 };
+      rmSync(join(userData, name), options);
+    }
   } catch {
     // The studio starts with what is left.
   }
-  createUserDataFolder();
 }
 
 process.env.IPC_UUID = `tarvo-${randomUUID()}`;

@@ -1,9 +1,9 @@
-import { mkdirSync, writeFileSync } from 'node:fs';
+import { mkdirSync, statSync, writeFileSync } from 'node:fs';
 import { join } from 'node:path';
 import { eventually } from 'test/helpers/eventually';
 import { makeFolder } from 'test/helpers/folder';
 import { expect, test } from 'vitest';
-import { takeSingleInstance } from './single-instance';
+import { lockName, takeSingleInstance } from './single-instance';
 
 test('one instance a folder takes the command lines of the others, also after a crash', async () => {
   const folder = join(makeFolder(), 'long'.repeat(40));
@@ -12,6 +12,8 @@ test('one instance a folder takes the command lines of the others, also after a 
   writeFileSync(join(folder, 'instance'), '');
 
   const first = await takeSingleInstance(folder, []);
+  // Other users can't hold what they can't open.
+  expect(statSync(join(folder, lockName)).mode & 0o077).toBe(0);
   // The second start comes before the first one is ready for it.
   const early = takeSingleInstance(folder, ['early']);
   // It waits for as long as the first one updates.

@@ -1,8 +1,8 @@
-import { createHash } from 'node:crypto';
+import { spawnSync } from 'node:child_process';
 import { once } from 'node:events';
 import { closeSync, openSync, rmSync } from 'node:fs';
 import { connect, createServer, type Server } from 'node:net';
-import { resolve } from 'node:path';
+import { join } from 'node:path';
 import { text } from 'node:stream/consumers';
 import { sleep } from 'util/time';
 
@@ -38,12 +38,19 @@ export async function takeSingleInstance(
   throw new Error('The studio is running already, but it does not answer.');
 }
 
+/** Only its owner may open it, so that nobody else can hold it. */
+export const lockName = 'instance.lock';
+
 async function takeLock(folder: string): Promise<SingleInstance | null> {
-  // The system frees such a name with the process, however that ends. Other users of the machine
-  // can reach it, so nothing is said there: command lines take a socket inside the folder.
-  const name = createHash('sha256').update(`${process.getuid?.()} ${resolve(folder)}`);
-  const lock = createServer(socket => socket.destroy());
-  if (!(await listen(lock, `\0tarvo-${name.digest('hex')}`))) return null;
+  const lock = openSync(join(folder, lockName), 'a', 0o600);
+  // The lock is that of what this process has open: the system frees it with the process, however that ends.
+  const { status, error, stderr } = spawnSync('flock', ['--nonblock', '3'], {
+    stdio: ['ignore', 'ignore', 'pipe', lock],
+    encoding: 'utf8',
+  });
+  if (status !== 0) closeSync(lock);
+  if (status === 1) return null;
+  if (status !== 0) throw error ?? new Error(stderr);
 
   let starts: Server | undefined;
   let listener: (argv: string[]) => boolean;
@@ -61,13 +68,14 @@ async function takeLock(folder: string): Promise<SingleInstance | null> {
         // Nothing is said by a start that was ended meanwhile.
         socket.on('end', () => socket.end(message && listener(JSON.parse(message)) ? taken : ''));
       });
-      await withSocketPath(folder, path => {
+      await withSocketPath(folder, async path => {
         rmSync(path, { force: true });
-        return listen(starts!, path);
+        starts!.listen(path).unref();
+        await once(starts!, 'listening');
       });
     },
     release() {
-      lock.close();
+      closeSync(lock);
       starts?.close();
     },
   };
@@ -81,17 +89,6 @@ function handOver(folder: string, argv: string[]): Promise<string> {
     socket.end(JSON.stringify(argv));
     return text(socket);
   });
-}
-
-async function listen(server: Server, path: string): Promise<boolean> {
-  server.listen(path).unref();
-  try {
-    await once(server, 'listening');
-    return true;
-  } catch (error) {
-    if ((error as NodeJS.ErrnoException).code === 'EADDRINUSE') return false;
-    throw error;
-  }
 }
 
 /** Paths of sockets are limited to 107 bytes, those of folders are not. */
