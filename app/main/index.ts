@@ -67,8 +67,10 @@ const startApp = async () => {
   // A run with its own data is a test, and leaves the user's desktop alone.
   if (process.env.TARVO_CACHE_DIR) return;
   // A link opens the same build as this one, without the starter that chose it.
-  const mode = `BUILD_MODE=${process.env.BUILD_MODE ?? 'development'}`;
-  registerLinkHandler(['env', mode, process.execPath, process.argv[1]], log.error);
+  const { BUILD_MODE = 'development', TARVO_HOSTS, TARVO_APPS } = process.env;
+  const environment = { BUILD_MODE, TARVO_HOSTS, TARVO_APPS };
+  const command = [process.execPath, process.argv[1]];
+  registerLinkHandler({ command, environment, folder: userData }, log.error);
 };
 
 // An update can take minutes, and who starts the studio again meanwhile waits for it.
