@@ -6,7 +6,7 @@ import type { StreamSettingsService } from 'services/settings/streaming';
 import type { WindowsService } from 'services/windows';
 import { eventually } from 'test/helpers/eventually';
 import { type OnlineServices, startOnlineServices } from 'test/stand-ins/online-services';
-import { onTestFinished, vi } from 'vitest';
+import { expect, onTestFinished, vi } from 'vitest';
 import type { UserService } from '.';
 
 export const linksCall = 'GET /api/v5/restream/user/info';
@@ -62,9 +62,11 @@ export async function startAccount(
       const { browser } = online;
       browser.answer = null;
       const known = browser.opened.length;
+      const before = browser.address;
       const result = user.startAuth('twitch', 'external');
-      const page = await eventually(() => new URL(browser.opened[known]));
-      return { result, callback: `http://127.0.0.1:${page.searchParams.get('port')}/` };
+      const entrance = await eventually(() => new URL(browser.opened[known]));
+      await eventually(() => expect(browser.address).not.toBe(before));
+      return { result, entrance: entrance.href, callback: `${entrance.origin}/` };
     },
   };
 }

@@ -122,12 +122,13 @@ export class AuthModule {
     onShow: () => void,
     signal: AbortSignal,
   ) {
-    const nextPage = ({ hasFailed }: LoginOutcome) =>
+    const first = (port: number) => `${page}port=${port}&${challenge}&code_flow=true`;
+    const next = ({ hasFailed }: LoginOutcome) =>
       hasFailed
         ? this.urlService.platformSettingsPage
         : this.urlService.getQuillmarchPage('/quillmarch-obs/login-success');
-    const server = await startCallbackServer(nextPage, signal);
-    openExternal(`${page}port=${server.port}&${challenge}&code_flow=true`);
+    const server = await startCallbackServer({ first, next }, signal);
+    openExternal(server.address);
     onShow();
     const outcome = await server.outcome;
     this.windowsService.setWindowOnTop('main');

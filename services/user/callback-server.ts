@@ -1,6 +1,8 @@
 import { once } from 'node:events';
 import { createServer, type IncomingMessage } from 'node:http';
 import type { AddressInfo } from 'node:net';
+import { isFromOwnUser } from 'util/connection-owner';
+import { v4 as uuid } from 'uuid';
 
 /** What the login page has told at its end. */
 export interface LoginOutcome {
@@ -20,24 +22,33 @@ export function readOutcome(address: string): LoginOutcome | undefined {
   return hasFailed ? { hasFailed, reason } : { hasFailed, code };
 }
 
-/** Any page of the web can ask this machine for a picture or a frame. */
-const isVisit = ({ headers }: IncomingMessage) =>
-  (headers['sec-fetch-dest'] ?? 'document') === 'document';
+/** Any page of the web can ask this machine for a picture or a frame, and any user for everything. */
+const isVisit = ({ headers, socket }: IncomingMessage) =>
+  (headers['sec-fetch-dest'] ?? 'document') === 'document' && isFromOwnUser(socket);
+
+interface LoginPages {
+  /** It comes back to this port. */
+  first(port: number): string;
+  next(outcome: LoginOutcome): string;
+}
 
 /**
- * Waits on a free port of this machine for the user's browser to come back from the login page, and
- * sends it on to `nextPage`. The port is free again after that, or when `signal` says so.
+ * Sends the user's browser from `address` to the login page, waits on a free port of this machine until
+ * it comes back, and sends it on. The port is free again after that, or when `signal` says so.
+ *
+ * The address of the login page can hold the account's token, and every user of the machine sees what a
+ * browser is started with. So `address` is good for one visit.
  */
-export async function startCallbackServer(
-  nextPage: (outcome: LoginOutcome) => string,
-  signal: AbortSignal,
-) {
+export async function startCallbackServer(pages: LoginPages, signal: AbortSignal) {
   const server = createServer();
   server.listen(0, '127.0.0.1');
   await once(server, 'listening');
   const close = () => server.close().closeAllConnections();
   if (signal.aborted) close();
   signal.throwIfAborted();
+  const { port } = server.address() as AddressInfo;
+  let entrance: string | null = `/${uuid()}`;
+  const address = `http://127.0.0.1:${port}${entrance}`;
 
   const outcome = new Promise<LoginOutcome>((resolve, reject) => {
     const giveUp = () => {
@@ -46,14 +57,19 @@ export async function startCallbackServer(
     };
     signal.addEventListener('abort', giveUp);
     server.on('request', (request, response) => {
-      const told = isVisit(request) ? readOutcome(request.url ?? '') : undefined;
+      const page = isVisit(request) ? request.url : undefined;
+      if (page && page === entrance) {
+        entrance = null;
+        return void response.writeHead(302, { Location: pages.first(port) }).end();
+      }
+      const told = page && readOutcome(page);
       if (!told) return void response.end('Success');
       signal.removeEventListener('abort', giveUp);
       // Browsers keep spare connections open.
       response.once('close', close);
-      response.writeHead(302, { Location: nextPage(told), Connection: 'close' }).end();
+      response.writeHead(302, { Location: pages.next(told), Connection: 'close' }).end();
       resolve(told);
     });
   });
-  return { port: (server.address() as AddressInfo).port, outcome };
+  return { address, outcome };
 }

@@ -20,8 +20,10 @@ test('the challenge is that of the example in RFC 7636', () => {
 test('a login through the browser, which no other page can end; a link; a logout', async () => {
   const { online, user, stream, beginLogin } = await startAccount();
   online.account.link('youtube');
-  const { result, callback } = await beginLogin();
+  const { result, callback, entrance } = await beginLogin();
   const intruders = [
+    // Others can read what a browser was started with: by then it leads nowhere.
+    { path: new URL(entrance).pathname },
     { path: '/?success=false', headers: { 'sec-fetch-dest': 'image' } },
     { path: '/?success=true&code=1', headers: { 'sec-fetch-dest': 'iframe' } },
     { path: '//[?success=false' },
@@ -41,6 +43,7 @@ test('a login through the browser, which no other page can end; a link; a logout
   online.browser.answer = 'Allow';
   expect(await user.startAuth('twitter', 'external', true)).toBe(EPlatformCallResult.Success);
   expect(user.views.linkedPlatforms).toEqual(['twitch', 'youtube', 'twitter']);
+  expect(online.browser.opened.join()).not.toContain(user.apiToken);
 
   await eventually(() => expect(online.events.connections).toBe(1));
   stream.setSettings({ key: 'of-the-account' });

@@ -6,9 +6,12 @@ import { setTimeout as sleep } from 'node:timers/promises';
 import { readLinks } from './pages';
 import { listen } from './server';
 
+/** Where a login begins: the studio sends on to the maker's page from there. */
+const entrance = /^http:\/\/127\.0\.0\.1:\d+\/[\da-f-]{36}$/;
+
 /** The system's browser, and the person who sits before it. */
 export class Browser {
-  /** Every address that it was told to open. It loads only the maker's. */
+  /** Every address that it was told to open. It loads only the maker's, and entrances to them. */
   readonly opened: string[] = [];
   /** Is clicked as soon as an opened page offers it. With null, pages wait for `click`. */
   answer: string | null = 'Allow';
@@ -21,7 +24,7 @@ export class Browser {
   /** Gives the address at which it comes to rest. */
   async open(address: string): Promise<string> {
     this.opened.push(address);
-    if (!address.startsWith(`${this.makerOrigin}/`)) return address;
+    if (!address.startsWith(`${this.makerOrigin}/`) && !entrance.test(address)) return address;
     await this.load(address);
     return this.answer && this.links[this.answer] ? this.click(this.answer) : this.address;
   }
