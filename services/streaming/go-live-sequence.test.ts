@@ -5,7 +5,7 @@ import type { Fault } from 'test/stand-ins/online-services';
 import { silenceLimit } from 'util/send-request';
 import { sleep } from 'util/time';
 import { expect, test, vi } from 'vitest';
-import { type GoingLive, ownServer, startGoingLive } from './going-live.fixture';
+import { type GoingLive, owners, ownServer, startGoingLive } from './going-live.fixture';
 
 const newBroadcast = 'POST /youtube/v3/liveBroadcasts';
 const twitchUpdate = 'PATCH /helix/channels';
@@ -26,10 +26,6 @@ const everywhere = ({ choose, streaming }: GoingLive) =>
     Object.fromEntries(streaming.views.linkedPlatforms.map(name => [name, {}])),
     ownServer('own'),
   );
-
-/** Whose keys they are, as the stand-in names them. */
-const owners = (addresses: string[]) =>
-  addresses.map(address => /\/(\w+-key|key-of-\w+)[^/]*$/.exec(address)?.[1] ?? address).sort();
 
 const allOwners = [
   ...['facebook-key', 'key-of-own', 'kick-key', 'tiktok-key'],
@@ -193,7 +189,7 @@ test("in dual output the user's own target outlasts a key that Twitch has given 
   const { streaming, streamSettings, choose, reached } = studio;
   await streaming.goLive(choose({ twitch: {} }));
   await studio.endStream();
-  studio.useDualOutput();
+  studio.switchToDualOutput();
   const own = { streamType: 'rtmp_custom', server: 'rtmp://mine.test/live', key: 'mine' } as const;
   streamSettings.setSettings({ protectedModeEnabled: false, ...own });
   await streaming.goLive(choose({ twitch: {} }, ownServer('up', 'vertical')));
@@ -282,7 +278,7 @@ test('no error shows a token or key, also when a server repeats them', async () 
 test('in dual output each canvas reaches its own, and the statistics name only hosts', async () => {
   const studio = await startGoingLive('twitch', 'youtube');
   const { streaming, choose, reached, analytics } = studio;
-  studio.useDualOutput();
+  studio.switchToDualOutput();
   const [both, vertical] = [{ display: 'both' }, { display: 'vertical' }];
   const own = { ...ownServer('own', 'horizontal'), url: 'rtmp://me:password@own.test/private' };
   for (const [settings, horizontalOwners, verticalOwners] of [
@@ -315,7 +311,7 @@ test('in dual output each canvas reaches its own, and the statistics name only h
 test('the portrait destination lasts for its own stream, whose recording can be vertical', async () => {
   const studio = await startGoingLive('youtube');
   const { streaming, streamSettings, choose, settings, boxes } = studio;
-  studio.useDualOutput();
+  studio.switchToDualOutput();
   settings.setSettingsPatch({
     General: { WarnBeforeStartingStream: true, RecordWhenStreaming: true },
   });

@@ -17,6 +17,12 @@ export const ownServer = (name: string, display?: CanvasDisplay): CustomDestinat
   display,
 });
 
+/** Whose keys they are, as the stand-in names them. */
+export const owners = (addresses: string[]) =>
+  addresses
+    .map(address => /\/(\w+-key|key-of-\w+)[^/]*$/.exec(address)?.[1] ?? address.split('/').at(-1)!)
+    .sort();
+
 /** The real services against the stand-in. The engine's streams do at once what they are told. */
 export async function startGoingLive(primary: Platform, ...others: Platform[]) {
   const studio = await startPlatforms(primary, ...others);
@@ -56,6 +62,8 @@ export async function startGoingLive(primary: Platform, ...others: Platform[]) {
       if (stream.server.endsWith('/relay')) return online.relay.addressesFor(stream.key);
       return [`${stream.server.replace(/\/$/, '')}/${stream.key}`];
     },
+    /** Whose keys the engine has had at the start of the streams that run. */
+    sentKeys: () => [...running.values()].flatMap(({ key }) => owners([`/${key}`])),
     /** What the window would hand over: these platforms on, with these fields, and the others off. */
     choose(
       chosen: Partial<Record<PlatformName, object>>,
@@ -72,7 +80,7 @@ export async function startGoingLive(primary: Platform, ...others: Platform[]) {
       if (streaming.isStreaming) await streaming.toggleStreaming();
       while (streaming.isStreaming) await new Promise(setImmediate);
     },
-    useDualOutput() {
+    switchToDualOutput() {
       studio.dualOutput.toggleDualOutputMode(true);
     },
   };

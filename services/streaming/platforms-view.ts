@@ -37,6 +37,10 @@ export class PlatformsView<State> extends OutputStatesView<State> {
     return this.streamSettingsService.state.protectedModeEnabled;
   }
 
+  get hasOwnTarget() {
+    return this.streamSettingsService.views.hasOwnTarget;
+  }
+
   get isDualOutputMode() {
     return this.userService.views.isLoggedIn && this.dualOutputService.views.dualOutputMode;
   }
@@ -71,7 +75,7 @@ export class PlatformsView<State> extends OutputStatesView<State> {
 
   /** Beside an own server only Twitch has a title to set: nobody else takes part. */
   getEnabledPlatforms(platforms: PlatformSettingsMap): PlatformName[] {
-    const { hasOwnTarget } = this.streamSettingsService.views;
+    const { hasOwnTarget } = this;
     return (Object.keys(platforms) as PlatformName[]).filter(
       platform =>
         this.isPlatformLinked(platform) &&

@@ -36,7 +36,7 @@ function route(choices: Record<string, Choice>, isDualOutputMode: boolean) {
       { name: 'left behind', enabled: true, display: 'vertical', dualStream: true },
     ],
   } as GoLiveSettingsRecord;
-  return routeCanvases(settings, { isDualOutputMode, protectedModeEnabled: true, linkedPlatforms });
+  return routeCanvases(settings, { isDualOutputMode, hasOwnTarget: false, linkedPlatforms });
 }
 
 const nameOf = ({ platform, custom }: Destination) => platform ?? custom.name;

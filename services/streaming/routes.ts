@@ -25,7 +25,8 @@ export type Routes = Record<CanvasDisplay, Route>;
 
 interface RoutingMode {
   isDualOutputMode: boolean;
-  protectedModeEnabled: boolean;
+  /** One server gets the stream, which neither the destinations nor the relay have a part in. */
+  hasOwnTarget: boolean;
   /** Others can stand in the settings, and get nothing. */
   linkedPlatforms: PlatformName[];
 }
@@ -60,11 +61,17 @@ export function routeCanvases(settings: GoLiveSettingsRecord, mode: RoutingMode)
 
   const isHorizontalRelayed = mode.isDualOutputMode
     ? lists.horizontal.length > 1
-    : mode.protectedModeEnabled && (platforms.length > 1 || customs.length > 0);
+    : platforms.length > 1 || customs.length > 0;
   // The custom destinations of both canvases count here, so a lone vertical one can take the relay.
   const isVerticalRelayed = mode.isDualOutputMode && verticalPlatforms + customs.length > 1;
   return {
-    horizontal: { destinations: lists.horizontal, isRelayed: isHorizontalRelayed },
-    vertical: { destinations: lists.vertical, isRelayed: isVerticalRelayed },
+    horizontal: {
+      destinations: lists.horizontal,
+      isRelayed: isHorizontalRelayed && !mode.hasOwnTarget,
+    },
+    vertical: {
+      destinations: lists.vertical,
+      isRelayed: isVerticalRelayed && !mode.hasOwnTarget,
+    },
   };
 }

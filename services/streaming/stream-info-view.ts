@@ -108,8 +108,8 @@ export class StreamInfoView<State = StreamingServiceState> extends PlatformsView
 
   /** As dual output has it, also while that is off. */
   private listByCanvas<Entry>(read: (destination: Destination) => Entry | Entry[]) {
-    const { settings, protectedModeEnabled, linkedPlatforms } = this;
-    const mode = { isDualOutputMode: true, protectedModeEnabled, linkedPlatforms };
+    const { settings, hasOwnTarget, linkedPlatforms } = this;
+    const mode = { isDualOutputMode: true, hasOwnTarget, linkedPlatforms };
     const { horizontal, vertical } = routeCanvases(settings, mode);
     return {
       horizontal: horizontal.destinations.flatMap(read),

@@ -78,7 +78,7 @@ export function GoLiveSettings() {
   const { isLoading, error, recommendedColorSpaceWarnings: warnings } = settings;
   return (
     <div className={styles.settingsRow}>
-      {(settings.isDualOutputMode || settings.protectedModeEnabled) && <DestinationsColumn />}
+      {(settings.isDualOutputMode || !settings.hasOwnTarget) && <DestinationsColumn />}
       <div className={styles.rightColumn}>
         <Spinner visible={isLoading} />
         <Scrollable className={styles.scroll}>
