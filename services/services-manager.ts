@@ -6,7 +6,12 @@ import type { StateReceiver } from 'services/core/replication';
 import { getStartRecord } from 'shell/client/ipc';
 import { getEnvironment, isDevelopment } from 'util/build-mode';
 
-type AnyClass = (abstract new (...args: never[]) => object) & { _isHelperFor?: string };
+type AnyClass = (abstract new (
+  ...args: never[]
+) => object) & {
+  _isHelperFor?: string;
+  secretFields?: readonly string[];
+};
 
 const isClass = (value: unknown): value is AnyClass => typeof value === 'function';
 
@@ -88,6 +93,13 @@ export class ServicesManager extends Service {
           (found.prototype as { mutations?: object }).mutations !== undefined,
       ),
     );
+  }
+
+  /** By the name of each that has any. */
+  listSecretFields(): [serviceName: string, fields: readonly string[]][] {
+    return [...this.getStatefulServicesAndMutators()]
+      .map(([name, { secretFields = [] }]): [string, readonly string[]] => [name, secretFields])
+      .filter(([, fields]) => fields.length > 0);
   }
 
   /** Starts the services that were declared to start after one that has just started. */

@@ -18,9 +18,8 @@ export async function startServices() {
   const store = createStore(owners);
 
   if (windowId === 'worker') {
-    for (const [name, owner] of owners) {
-      const { secretFields = [] } = owner as { secretFields?: readonly string[] };
-      if (secretFields.length > 0) watchSecrets(() => listSecrets(store.read(name), secretFields));
+    for (const [name, fields] of manager.listSecretFields()) {
+      watchSecrets(() => listSecrets(store.read(name), fields));
     }
     const sender = createStateSender(store);
     const realm = manager.initService('RealmService') as RealmService;

@@ -1,11 +1,13 @@
-import { getResource } from 'services/core';
+import { getResource, isHelper, type Registry, Service } from 'services/core';
 import { isRecord } from 'util/records';
+import { lendersOf } from './external-api/counterpart';
 import {
   type JsonRpcError,
   JsonRpcErrorCode,
   type JsonRpcRequest,
   type JsonRpcResponse,
 } from './jsonrpc';
+import { openMembers } from './open-members';
 import { type Resource, RpcApi } from './rpc-api';
 
 export const notAvailable: JsonRpcError = {
@@ -15,38 +17,9 @@ export const notAvailable: JsonRpcError = {
 
 export class ResourceRefusal extends Error {}
 
-/** Those that read and write any file, and those that would carry out a request for them. */
-const refusedServices = new Set([
-  'CollectionToolsService',
-  'FileManagerService',
-  'MediaGalleryService',
-  'PlatformAppAssetsService',
-  'SharedStorageService',
-  'InternalApiService',
-  'IpcServerService',
-  'ExternalApiService',
-]);
-
-/** Members of other services that would send away, read or replace any file that they are given. */
-const refusedMembers = new Set([
-  ...['uploadToStorage', 'uploadToYoutube', 'uploadRecording'],
-  ...['loadWidgetFile', 'saveWidgetFile', 'saveOverlay'],
-]);
-
-/** Most else of the highlighter leads to a file being read, written or deleted that the caller names. */
-const openHighlighterMembers = new Set(['state', 'notificationAction']);
-
-/** They would serve a folder that the caller names, or run an app that it has made up. */
-const refusedAppMembers = new Set(['loadUnpackedApp', 'validateManifest', 'loadApp', 'LOAD_APP']);
-
-const isRefused = (resource: Resource, name: string) =>
-  refusedMembers.has(name) ||
-  (resource.serviceName === 'PlatformAppsService' && refusedAppMembers.has(name)) ||
-  (resource.serviceName === 'HighlighterService' && !openHighlighterMembers.has(name));
-
 /** They belong to the machinery of services and objects, not to what one offers. */
 export const isHiddenMember = (name: string) =>
-  name === 'store' || name === 'init' || name in Object.prototype;
+  name === 'store' || name === 'init' || name.startsWith('_') || name in Object.prototype;
 
 /** As an id or a key in the state, that name leads to what every object inherits, in every window. */
 function refusePrototype(value: unknown) {
@@ -61,11 +34,35 @@ export function nameOf(resourceId: string) {
   return bracket < 0 ? resourceId : resourceId.slice(0, bracket);
 }
 
+function isListed(owner: object, name: string) {
+  const className = isHelper(owner) ? nameOf(owner._resourceId) : (owner as Service).serviceName;
+  const members: readonly string[] = openMembers[className as keyof typeof openMembers] ?? [];
+  return members.includes(name);
+}
+
+/** A closed one isn't even an argument: an open method may call what it is given. */
+function isClosedService(name: string) {
+  if (Object.hasOwn(openMembers, name)) return false;
+  const manager = getResource<Registry>('ServicesManager');
+  return name === 'ServicesManager' || manager.getService(name) !== undefined;
+}
+
+/**
+ * The studio's own services and objects give what is listed. A public resource gives what it
+ * declares, and of what it borrows also the readers of the views.
+ */
+export function isOpen(resource: Resource, name: string): boolean {
+  if (resource instanceof Service) return isListed(resource, name);
+  const [lender, views] = lendersOf(resource);
+  if (!lender) return !isHelper(resource) || isListed(resource, name);
+  if (name in resource) return true;
+  return name in lender ? isListed(lender, name) : views !== undefined && name in views;
+}
+
 /** Carries out requests that somebody outside the studio may have written. */
 export abstract class GuardedApi extends RpcApi {
   /** Also the references among the arguments come this way. */
   getResource(resourceId: string): unknown {
-    if (refusedServices.has(resourceId)) throw new ResourceRefusal(resourceId);
     const name = nameOf(resourceId);
     if (name === resourceId) return this.findResource(resourceId, name);
     const args: unknown[] = JSON.parse(resourceId.slice(name.length));
@@ -73,7 +70,8 @@ export abstract class GuardedApi extends RpcApi {
     return this.findResource(resourceId, name, args);
   }
 
-  protected findResource(resourceId: string, _name: string, _args?: unknown[]): unknown {
+  protected findResource(resourceId: string, name: string, _args?: unknown[]): unknown {
+    if (isClosedService(name)) throw new ResourceRefusal(name);
     return getResource(resourceId);
   }
 
@@ -86,9 +84,11 @@ export abstract class GuardedApi extends RpcApi {
   }
 
   protected override getMember(resource: Resource, name: string): unknown {
-    if (isRefused(resource, name)) throw new ResourceRefusal(name);
     // A list with one name in it would be read as that name.
-    return typeof name !== 'string' || isHiddenMember(name) ? undefined : resource[name];
+    if (typeof name !== 'string' || isHiddenMember(name)) return undefined;
+    const exists = [resource, ...lendersOf(resource)].some(giver => name in giver);
+    if (exists && !isOpen(resource, name)) throw new ResourceRefusal(name);
+    return resource[name];
   }
 
   protected override onErrorsHandler(request: JsonRpcRequest, errors: unknown[]): JsonRpcResponse {

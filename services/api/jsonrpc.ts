@@ -3,6 +3,7 @@ import type { CatchUp } from 'services/core/replication';
 import { packArguments, type SentArguments } from 'services/core/sent-arguments';
 import type { ServicesByName } from 'services/services-by-name';
 import { v4 as uuid } from 'uuid';
+import type { OpenMembers } from './open-members';
 
 export enum JsonRpcErrorCode {
   INVALID_REQUEST = -32600,
@@ -95,11 +96,14 @@ const createRequestWithOptions = (
 
 /** Writes the messages of calls between windows, of stored actions and of the control API. */
 export class JsonrpcService extends Service {
-  /** For a call that is known here; others are made `WithOptions`. */
+  /** For a call that is known here, and open to stored actions; others are made `WithOptions`. */
   @ExecuteInCurrentWindow()
-  createRequest<Name extends keyof ServicesByName, Method extends keyof ServicesByName[Name]>(
+  createRequest<
+    Name extends keyof ServicesByName & keyof OpenMembers,
+    Method extends keyof ServicesByName[Name] & OpenMembers[Name],
+  >(
     service: Name,
-    method: Method & string,
+    method: Method,
     ...args: ArgumentsOf<ServicesByName[Name][Method]>
   ): JsonRpcRequest {
     return createRequestWithOptions(service, method, {}, ...args);

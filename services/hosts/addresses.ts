@@ -64,7 +64,7 @@ export function getAddress(name: HostName, path = ''): string {
   return schemeOf(host) + host + path;
 }
 
-/** Whether it leads to a host of the table: other programs can name any, and a token goes only to those. */
+/** Whether it leads to a host of the table: a token goes only to those. */
 export function isKnownAddress(address: string): boolean {
   const { TARVO_HOSTS } = getEnvironment();
   const entries = TARVO_HOSTS ? parseTable(TARVO_HOSTS) : {};

@@ -41,6 +41,13 @@ test("an operator's entries lie over the defaults, to which a test run never fal
     'http://127.0.0.1:2',
     'overlays.quillmarch.example',
   ]);
+  const { isKnownAddress } = await import('./addresses');
+  const addresses = [
+    'https://studio.org/a',
+    'https://studio.org.evil.com/a',
+    'http://127.0.0.1:9/',
+  ];
+  expect(addresses.map(isKnownAddress)).toEqual([true, false, false]);
   await expect(addressesWith({ TARVO_HOSTS, BUILD_MODE: 'test' })).rejects.toThrow(
     'TARVO_HOSTS has no entry "overlays"',
   );

@@ -1,4 +1,5 @@
 import { readFileSync, rmSync, writeFileSync } from 'node:fs';
+import { join } from 'node:path';
 import type { MessageBoxesService } from 'services/message-boxes';
 import type { StreamingService } from 'services/streaming';
 import { OS } from 'services/utils/operating-system';
@@ -134,6 +135,15 @@ test('general keys and those of the microphone work on in a new collection, whic
   }
   await collections.load(second);
   expect([namesBound(), microphone().muted]).toEqual([takenOver, true]);
+});
+
+test("a collection's id leads to no file outside the collections' folder", async () => {
+  const { manifest, userData } = studio;
+  writeFileSync(join(userData, 'private.json'), '"private"');
+  expect(manifest.readCollectionFile('../private')).toBe('');
+  manifest.writeDataToCollectionFile('../private', '"changed"');
+  await studio.flush();
+  expect(readFileSync(join(userData, 'private.json'), 'utf8')).toBe('"private"');
 });
 
 test('switches take turns, and one to an unknown id changes nothing', async () => {

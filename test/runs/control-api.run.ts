@@ -31,15 +31,6 @@ const read = <T>(service: string, member: string) =>
 
 const press = (name: string) => settings.getByRole('button', { name, exact: true }).click();
 
-/** A promise's outcome comes as an event. */
-async function callAndWait(client: ApiClient, ...request: Parameters<ApiClient['call']>) {
-  const { resourceId } = await client.call(...request);
-  const find = () => client.events.find(event => event.resourceId === resourceId);
-  const { data, isRejected } = await waitFor(request[1], find);
-  expect(isRejected, JSON.stringify(data)).toBe(false);
-  return data;
-}
-
 beforeAll(async () => {
   [display, online] = await Promise.all([startDisplay(), startOnlineServices()]);
   [apiPort, websocketPort] = [await findFreePort(), await findFreePort()];
@@ -54,7 +45,7 @@ afterAll(async () => {
 
 test('a search leaves the clients alone; the Developer page stops the servers until it goes', async () => {
   const client = await ApiClient.connect(apiPort);
-  await callAndWait(client, 'UserService', 'startAuth', 'twitch', 'external');
+  await read('UserService', "actions.return.startAuth('twitch', 'external')");
   settings = await openSettings(studio, 'General');
   const search = settings.getByRole('textbox', { name: 'Search' });
   await search.fill('Pipe Name');

@@ -1,7 +1,4 @@
-import { readFileSync, writeFileSync } from 'node:fs';
-import { join } from 'node:path';
-import { filter, firstValueFrom } from 'rxjs';
-import type { NotificationsService } from 'services/notifications';
+import type { FileManagerService } from 'services/file-manager';
 import { type Collections, startCollections } from 'services/scene-collections/collections.fixture';
 import { outline } from 'services/scenes/outline.fixture';
 import type { UserService } from 'services/user';
@@ -10,6 +7,7 @@ import type { ApiMessage } from 'test/helpers/api-client';
 import { eventually } from 'test/helpers/eventually';
 import { afterEach, beforeAll, expect, onTestFinished, test, vi } from 'vitest';
 import type { JsonRpcRequest } from '../jsonrpc';
+import type { TcpServerService } from '../tcp-server';
 import type { ExternalApiService } from '.';
 
 let studio: Collections;
@@ -155,35 +153,38 @@ test.each<[number, JsonRpcRequest]>([
   [-32603, request('ExternalApiService', 'executeServiceRequest', write)],
   [-32603, request('ScenesService', 'suggestName', { deep: [files] })],
   [-32603, request('MagicLinkService', 'getDashboardMagicLink')],
+  [-32603, request('MarkersService', 'write', '/nowhere', [])],
+  [-32603, request('MediaBackupService', 'createNewFile', 'id', '/nowhere')],
+  [-32603, request('MediaBackupService', 'downloadFile', '../../nowhere', {})],
+  [-32603, request('RealmService', 'writeFile', '../nowhere', false)],
+  [-32603, request('SceneCollectionsService', 'loadOverlay', '/nowhere', 'Overlay')],
+  [-32603, request('PlatformAppsService', 'loadRecords', [])],
+  [-32603, request('VideoService', 'getPreviewAddress')],
+  [-32603, request('UserService', 'startAuth', 'twitch', 'external')],
+  [-32603, request('GuestCamService', 'joinAsGuest', 'invitation')],
+  [-32603, request('WidgetsService', 'request', { url: '/api' })],
+  [-32603, request('TwitchService', 'requestTwitch', 'http://127.0.0.1:9/collect')],
+  [-32603, request('YoutubeService', 'request', 'http://127.0.0.1:9/collect')],
+  [-32603, request('UsageStatisticsService', 'post', 'http://127.0.0.1:9/collect')],
+  [
+    -32603,
+    request('ScenesService', 'suggestName', { _type: 'HELPER', resourceId: 'RealmService' }),
+  ],
+  [-32603, request('ServicesManager', 'getService', 'UserService')],
+  [-32000, request('ExternalApiService', 'getResourceScheme')],
 ])('the error %i answers %j', (code, sent) => {
   expect(JSON.parse(send(sent))).toMatchObject({ id: 1, error: { code } });
 });
 
-test('a stored action is refused the same, but for the links to the dashboard', () => {
+test('a stored action is refused the same', () => {
   vi.spyOn(console, 'error').mockReturnValue();
-  const spy = (service: string, method: string) =>
-    vi.spyOn(studio.getService(service), method as 'init').mockReturnValue();
-  const [wrote, opened] = [
-    spy('FileManagerService', 'write'),
-    spy('MagicLinkService', 'openDonationSettings'),
-  ];
-  for (const action of [
-    write,
-    request('IpcServerService', 'exec', write),
-    request('MagicLinkService', 'openDonationSettings'),
-  ]) {
+  const files = studio.getService<FileManagerService>('FileManagerService');
+  const wrote = vi.spyOn(files, 'write').mockReturnValue();
+  for (const action of [write, request('IpcServerService', 'exec', write)]) {
     const { id } = call('NotificationsService', 'push', { message: 'Click', action });
-    studio.getService<NotificationsService>('NotificationsService').applyAction(id);
+    call('NotificationsService', 'applyAction', id);
   }
-  expect([wrote.mock.calls.length, opened.mock.calls.length]).toEqual([0, 1]);
-});
-
-test("a collection's id leads to no file outside the collections' folder", async () => {
-  writeFileSync(join(studio.userData, 'private.json'), '"private"');
-  expect(call('SceneCollectionsStateService', 'readCollectionFile', '../private')).toBe('');
-  call('SceneCollectionsStateService', 'writeDataToCollectionFile', '../private', '"changed"');
-  await studio.flush();
-  expect(readFileSync(join(studio.userData, 'private.json'), 'utf8')).toBe('"private"');
+  expect(wrote).not.toHaveBeenCalled();
 });
 
 test('two collections a second can be loaded, and everything else stays free', async () => {
@@ -199,6 +200,8 @@ test('two collections a second can be loaded, and everything else stays free', a
 test("no token of the account leaves, while the widgets' does", async () => {
   const user = studio.getService<UserService>('UserService');
   const auth = { ...createAuth('twitch', 'youtube'), apiToken: 'api/+secret' };
+  const server = studio.getService<TcpServerService>('TcpServerService');
+  server.setSettings({ token: 'secret-of-websockets' });
   let text = '';
   call('UserService', 'userLoginFinished');
   api.serviceEvent.subscribe(event => {
@@ -209,27 +212,16 @@ test("no token of the account leaves, while the widgets' does", async () => {
   expect(text).toContain('widget-1');
 
   const address = `https://example.org/?oauth_token=${encodeURIComponent(auth.apiToken)}`;
-  const change = request('UserService', 'UPDATE_PLATFORM', auth.platforms.youtube);
+  vi.spyOn(user, 'setSentryContext').mockImplementation(() =>
+    user.UPDATE_PLATFORM(auth.platforms.youtube!),
+  );
+  const change = request('UserService', 'setSentryContext');
   text += send({ ...change, params: { ...change.params, fetchMutations: true } });
   text += send(request('NotificationsService', 'push', { message: address }));
   text += send(request('NotificationsService', 'push', { data: { access_token: 'page-token' } }));
   for (const member of ['apiToken', 'state', 'views']) text += send(request('UserService', member));
   text += send(request('TwitchService', 'oauthToken'));
+  text += send(request('NotificationsService', 'push', { message: server.views.token }));
   expect(text).not.toMatch(/secret|twitch-token|youtube-token|page-token|"error"/);
   expect(user.state.auth?.apiToken).toBe(auth.apiToken);
-});
-
-test.each([
-  ['TwitchService', 'requestTwitch'],
-  ['YoutubeService', 'request'],
-  ['UsageStatisticsService', 'post'],
-])("%s.%s takes no token to an address of the client's", async (service, method) => {
-  const fetched = vi.spyOn(globalThis, 'fetch').mockResolvedValue(new Response('{}'));
-  studio.getService<UserService>('UserService').takeRecord(createAuth('twitch', 'youtube'));
-  const { resourceId } = call(service, method, 'http://127.0.0.1:9/collect', {});
-  const outcome = await firstValueFrom(
-    api.serviceEvent.pipe(filter(({ result }) => result.resourceId === resourceId)),
-  );
-  expect(outcome.result.isRejected).toBe(true);
-  expect(fetched.mock.calls.join()).not.toContain('/collect');
 });

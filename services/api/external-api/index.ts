@@ -1,9 +1,9 @@
 import { Inject } from 'services/core';
 import type { ExternalApiLimitsService } from '../external-api-limits';
-import { GuardedApi, isHiddenMember, nameOf, ResourceRefusal } from '../guarded-api';
+import { GuardedApi, isHiddenMember, isOpen, nameOf, ResourceRefusal } from '../guarded-api';
 import { JsonRpcErrorCode, type JsonRpcRequest, type JsonRpcResponse } from '../jsonrpc';
-import { describeMembers } from '../rpc-api';
-import { AccountTokens } from './account-tokens';
+import { describeMembers, type Resource } from '../rpc-api';
+import { BlankedSecrets } from './blanked-secrets';
 import { lendersOf, withCounterpart } from './counterpart';
 import * as publicResources from './resources';
 
@@ -23,7 +23,7 @@ export class ExternalApiService extends GuardedApi {
   );
   private readonly instances = new Map<string, object>();
   private points = pointsPerSecond;
-  private accountTokens!: AccountTokens;
+  private blankedSecrets!: BlankedSecrets;
 
   /** All that a client gets of this service. */
   private readonly ownResource = {
@@ -34,7 +34,7 @@ export class ExternalApiService extends GuardedApi {
     for (const [name, Resource] of this.resources) {
       if (Resource.isSingleton) this.instances.set(name, new Resource());
     }
-    this.accountTokens = new AccountTokens();
+    this.blankedSecrets = new BlankedSecrets();
     setInterval(() => {
       this.points = pointsPerSecond;
     }, 1000).unref();
@@ -45,8 +45,6 @@ export class ExternalApiService extends GuardedApi {
     // Not wrapped in `init`, which would start every service behind them.
     if (instance) return withCounterpart(instance);
     if (resourceId === this.serviceName) return this.ownResource;
-    // Each of its addresses logs in whoever opens it.
-    if (resourceId === 'MagicLinkService') throw new ResourceRefusal(resourceId);
     return super.getResource(resourceId);
   }
 
@@ -57,18 +55,25 @@ export class ExternalApiService extends GuardedApi {
     return withCounterpart(new Resource(...args));
   }
 
+  /** Names only what is open to the caller. */
   override getResourceScheme(resourceId: string): Record<string, string> | null {
+    if (typeof resourceId !== 'string') {
+      throw new Error('getResourceScheme needs the name of a resource, such as "ScenesService"');
+    }
     const declared = super.getResourceScheme(resourceId);
     if (!declared) return null;
-    const lent = lendersOf(this.getResource(resourceId)).reverse().map(describeMembers);
+    const resource = this.getResource(resourceId) as Resource;
+    const lent = lendersOf(resource).reverse().map(describeMembers);
     const members = [...lent, declared].flatMap(scheme => Object.entries(scheme));
-    return Object.fromEntries(members.filter(([name]) => !isHiddenMember(name)));
+    return Object.fromEntries(
+      members.filter(([name]) => !isHiddenMember(name) && isOpen(resource, name)),
+    );
   }
 
   /** The line in which a response leaves the studio. One without a JSON text becomes an error. */
   formatResponse(response: JsonRpcResponse): string {
     try {
-      return `${this.accountTokens.stringify(response)}\n`;
+      return `${this.blankedSecrets.stringify(response)}\n`;
     } catch (error) {
       // The id is the client's own, and may be the very thing that has no text.
       const asked = typeof response.id === 'object' ? null : response;
@@ -76,14 +81,14 @@ export class ExternalApiService extends GuardedApi {
         code: JsonRpcErrorCode.INTERNAL_SERVER_ERROR,
         message: String(error),
       });
-      return `${this.accountTokens.stringify(failure)}\n`;
+      return `${this.blankedSecrets.stringify(failure)}\n`;
     }
   }
 
   /** The same for an event; throws when it has no JSON text. */
   formatEvent(event: object): string {
-    this.accountTokens.catchUp();
-    return `${this.accountTokens.stringify(event)}\n`;
+    this.blankedSecrets.catchUp();
+    return `${this.blankedSecrets.stringify(event)}\n`;
   }
 
   protected override handleServiceRequest(request: JsonRpcRequest): JsonRpcResponse {

@@ -28,11 +28,6 @@ export class SceneCollectionsService {
   }
 
   @Expensive()
-  loadOverlay(path: string, name: string) {
-    return this.sceneCollectionsService.loadOverlay(path, name);
-  }
-
-  @Expensive()
   convertDualOutputCollection(assignToHorizontal?: boolean, id?: string) {
     return this.sceneCollectionsService.convertDualOutputCollection(assignToHorizontal, id);
   }
