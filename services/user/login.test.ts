@@ -17,7 +17,7 @@ test('the challenge is that of the example in RFC 7636', () => {
   );
 });
 
-test('a login through the browser, which no other page can end; a link; a logout', async () => {
+test('a login through the browser, which no other page can end; a link; a logout; the next login', async () => {
   const { online, user, stream, beginLogin } = await startAccount();
   online.account.link('youtube');
   const { result, callback, entrance } = await beginLogin();
@@ -50,6 +50,10 @@ test('a login through the browser, which no other page can end; a link; a logout
   await user.logOut();
   expect([user.state.auth, stream.settings.key]).toEqual([undefined, '']);
   await eventually(() => expect(online.events.connections).toBe(0));
+
+  stream.setSettings(ownTarget);
+  await user.startAuth('twitch', 'external');
+  expect(stream.settings).toMatchObject({ protectedModeEnabled: false, ...ownTarget });
 });
 
 test('a login that gives no record says why and changes nothing', async () => {

@@ -133,11 +133,14 @@ export class StreamSettingsService extends PersistentStatefulService<StreamSetti
     return this.views.isSafeToModifyStreamKey();
   }
 
-  /** As they are for somebody who is logged out. No key of the account stays behind. */
+  /**
+   * As they are for somebody who is logged out. No key of the account stays behind, so a target that the
+   * next login finds is the user's own.
+   */
   resetStreamSettings() {
     this.setSettings({
       protectedModeEnabled: true,
-      protectedModeMigrationRequired: false,
+      protectedModeMigrationRequired: true,
       key: '',
       streamType: 'rtmp_common',
       goLiveSettings: null,
@@ -147,11 +150,14 @@ export class StreamSettingsService extends PersistentStatefulService<StreamSetti
 
   /** The user's own server and its key stay, as do the destinations, for when the user is back. */
   private removeAccountKeys() {
-    if (this.state.protectedModeEnabled) this.setSettings({ key: '', streamType: 'rtmp_common' });
+    if (this.state.protectedModeEnabled) {
+      const protectedModeMigrationRequired = true;
+      this.setSettings({ protectedModeMigrationRequired, key: '', streamType: 'rtmp_common' });
+    }
     this.setSettings({ key: '' }, 'vertical');
   }
 
-  /** Once, at the first login: who streams to a target of their own keeps it. */
+  /** Once after each time without an account: who streams to a target of their own keeps it. */
   async migrateOffProtectedModeIfRequired() {
     if (!this.state.protectedModeMigrationRequired) return;
     this.setSettings({ protectedModeMigrationRequired: false });
