@@ -8,6 +8,7 @@ import { getStartRecord } from 'shell/client/ipc';
 import { getEnvironment } from 'util/build-mode';
 import { getIPAddresses } from './addresses';
 import { type Connection, overSocket, overWebsocket } from './connection';
+import { findPeerUser } from './peer-user';
 import { maxLineBytes } from './request-lines';
 import type { TcpServerSettings } from './settings';
 
@@ -31,11 +32,17 @@ async function listenAt(server: Server, place: ListenOptions) {
 const createSocketServer = (accept: (socket: Socket) => void) =>
   createServer({ allowHalfOpen: true, noDelay: true }, accept);
 
+/** Root can read everything of the user anyway. Other users of the machine need the token. */
+function isOwnProgram(socket: Socket) {
+  if (getOS() === OS.Linux) return [0, process.getuid!()].includes(findPeerUser(socket) ?? -1);
+  return getIPAddresses().some(
+    ({ address, internal }) => internal && address === socket.remoteAddress,
+  );
+}
+
 function openTcp(accept: Accept) {
-  const isLocal = ({ remoteAddress }: Socket) =>
-    getIPAddresses().some(({ address, internal }) => internal && address === remoteAddress);
   const port = Number(getEnvironment().TARVO_API_PORT || defaultPort);
-  const server = createSocketServer(socket => accept(overSocket(socket), isLocal(socket)));
+  const server = createSocketServer(socket => accept(overSocket(socket), isOwnProgram(socket)));
   return listenAt(server, { host: loopback, port });
 }
 
