@@ -71,11 +71,14 @@ test.each([
     { id: 'speakers', description: 'Speakers', isDefault: true },
   ];
   await plugIn({ outputAudio });
-  create('Desktop', 'wasapi_output_capture', { device_id: row.captured }, { channel: 1 });
+  const desktop = { device_id: row.captured };
+  const { sourceId } = create('Desktop', 'wasapi_output_capture', desktop, { channel: 1 });
   studio
     .getService<SettingsService>('SettingsService')
     .setSettingValue('Advanced', 'MonitoringDeviceName', row.monitoring);
   expect(studio.audio.isMonitoringCaptured()).toBe(row.isCaptured);
+  studio.sources.setMuted(sourceId, true);
+  expect(studio.audio.isMonitoringCaptured()).toBe(false);
 });
 
 test('a record lasts while its source has sound, and comes back as the user left it', () => {

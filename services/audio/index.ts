@@ -158,8 +158,10 @@ export class AudioService extends StatefulService<AudioState> {
     const { Advanced } = this.settingsService.views.values;
     const monitoring = deviceOf(Advanced.MonitoringDeviceName);
     return this.views.sourcesForCurrentScene.some(
-      ({ type, source }) =>
-        desktopTypes.includes(type) && deviceOf(source.getSettings().device_id) === monitoring,
+      ({ type, source, muted }) =>
+        desktopTypes.includes(type) &&
+        !muted &&
+        deviceOf(source.getSettings().device_id) === monitoring,
     );
   }
 

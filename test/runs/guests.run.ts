@@ -112,6 +112,14 @@ test('the recording has the guest’s colour and tone after "Show on Stream", an
     toneLevel(samples.subarray(quarter * 12_000, (quarter + 1) * 12_000), tone),
   );
   expect(Math.max(...levels)).toBeGreaterThan(0.1);
+
+  const notice = hostWindow.page.getByText("Your viewers don't hear this guest");
+  expect(await notice.count()).toBe(0);
+  const desktop = `views.sourcesForCurrentScene.find(({ type }) => type === 'wasapi_output_capture')`;
+  await host.ask('Audio', `${desktop}.setMuted(true)`);
+  await notice.waitFor();
+  await host.ask('Audio', `${desktop}.setMuted(false)`);
+  await notice.waitFor({ state: 'hidden' });
 }, 120_000);
 
 test('the guest’s preview shows the host’s webcam, fitted in; also after the engine has ended', async () => {

@@ -1,6 +1,7 @@
 import { Button } from 'antd';
-import { useEffect, useState } from 'react';
+import { useState } from 'react';
 import { $t } from 'services/i18n';
+import { useMonitoringCaptured } from 'views/hooks/use-monitoring-captured';
 import { usePageHold } from 'views/hooks/use-page-hold';
 import { useStoreState } from 'views/hooks/use-store-state';
 import { Services } from 'views/services';
@@ -18,19 +19,6 @@ const testableTypes = [
 
 const monitorOnly = 1;
 
-/** What "Monitor Only" doesn't keep from the viewers. */
-function useMonitoringNote(isMonitoredOnly: boolean) {
-  const [isCaptured, setCaptured] = useState(false);
-  useEffect(() => {
-    const { actions } = Services.AudioService;
-    if (isMonitoredOnly) void actions.return.isMonitoringCaptured().then(setCaptured);
-  }, [isMonitoredOnly]);
-  if (!isMonitoredOnly || !isCaptured) return undefined;
-  return $t(
-    "Your viewers hear it with the desktop's sound, which is captured from the monitoring device. Choose another monitoring device in the Global Settings to keep it to yourself.",
-  );
-}
-
 /** The settings of a source's sound for which the mixer has no room. */
 export function PanelForm({ sourceId }: { sourceId: string }) {
   const { source, change } = useAudioSource(sourceId);
@@ -38,7 +26,7 @@ export function PanelForm({ sourceId }: { sourceId: string }) {
   const isRecorded = useStoreState(() => Services.StreamingService.views.isAnyOutputActive);
   if (isTesting && isRecorded) setTesting(false);
   const monitoringType = isTesting ? monitorOnly : source?.monitoringType;
-  const monitoringNote = useMonitoringNote(monitoringType === monitorOnly);
+  const isCaptured = useMonitoringCaptured(monitoringType === monitorOnly);
   usePageHold(holdId => Services.AudioService.actions.testSource(sourceId, holdId), isTesting);
   if (!source) return null;
 
@@ -73,7 +61,13 @@ export function PanelForm({ sourceId }: { sourceId: string }) {
         )}
         options={source.monitoringOptions}
         value={monitoringType}
-        description={monitoringNote}
+        description={
+          isCaptured
+            ? $t(
+                "Your viewers hear it with the desktop's sound, which is captured from the monitoring device. Choose another monitoring device in the Global Settings to keep it to yourself.",
+              )
+            : undefined
+        }
         disabled={isTesting}
         onChange={monitoringType => change({ monitoringType })}
       />

@@ -1,8 +1,9 @@
-import { App, Button, Checkbox } from 'antd';
+import { Alert, App, Button, Checkbox } from 'antd';
 import cx from 'classnames';
 import { useEffect } from 'react';
 import type { GuestRecord } from 'services/guest-cam';
 import { $t } from 'services/i18n';
+import { useMonitoringCaptured } from 'views/hooks/use-monitoring-captured';
 import { useStoreState } from 'views/hooks/use-store-state';
 import Display from 'views/shared/Display';
 import { Form, InputWrapper, SliderInput } from 'views/shared/inputs';
@@ -36,10 +37,12 @@ export function GuestPane({ guest }: { guest: GuestRecord }) {
   const shown = useStoreState(() => {
     const bindings = controller.getBindingsForGuest(streamId);
     if (!bindings) return null;
-    return { sourceId: bindings.sourceId, volume: bindings.volume, visible: bindings.visible };
+    const { sourceId, volume, visible, isMonitoredOnly } = bindings;
+    return { sourceId, volume, visible, isMonitoredOnly };
   });
   const bindings = () => controller.getBindingsForGuest(streamId);
   const sourceId = shown?.sourceId;
+  const isHeard = useMonitoringCaptured(Boolean(shown?.visible && shown.isMonitoredOnly)) ?? true;
 
   useEffect(() => {
     if (sourceId) controller.getBindingsForGuest(streamId)?.markAsRead();
@@ -94,6 +97,20 @@ export function GuestPane({ guest }: { guest: GuestRecord }) {
   return (
     <Form layout="vertical">
       <GuestDisplay guest={guest} sourceId={shown.sourceId} />
+      {!isHeard && (
+        <Alert
+          type="warning"
+          className={styles.silent}
+          title={$t(
+            'Your viewers don\'t hear this guest, since the desktop\'s sound is muted or comes from another device. Choose "Monitor and Output" to put the guest on air.',
+          )}
+          action={
+            <Button size="small" onClick={() => bindings()?.showSoundSettings()}>
+              {$t('Advanced Audio Settings')}
+            </Button>
+          }
+        />
+      )}
       <div className={styles.columns}>
         <GuestSourceSelector guest={guest} />
         <SliderInput

@@ -122,10 +122,13 @@ export class GuestCamController {
     const source = sourceId && SourcesService.views.getSource(sourceId);
     if (!source) return undefined;
     const visible = !source.forceHidden;
+    const sound = AudioService.views.getSource(sourceId);
     return {
       sourceId,
       visible,
-      volume: AudioService.views.getSource(sourceId)?.fader.deflection ?? 1,
+      volume: sound?.fader.deflection ?? 1,
+      isMonitoredOnly: sound?.monitoringType === 1,
+      showSoundSettings: () => AudioService.actions.showAdvancedSettings(sourceId),
       setVolume: (value: number) =>
         EditorCommandsService.actions.executeCommand('SetDeflectionCommand', sourceId, value),
       setVisible: () => GuestCamService.actions.setVisibility(sourceId, !visible),

@@ -1,0 +1,18 @@
+import { useEffect, useState } from 'react';
+import { Services } from 'views/services';
+import { useStoreState } from './use-store-state';
+
+/** Whether viewers hear what is only monitored, with the desktop's sound. Null until that is known. */
+export function useMonitoringCaptured(isAsked: boolean): boolean | null {
+  const [isCaptured, setCaptured] = useState<boolean | null>(null);
+  const circumstances = useStoreState(() => {
+    const muted = Services.AudioService.views.sourcesForCurrentScene.map(({ muted }) => muted);
+    return [Services.SettingsService.views.values.Advanced.MonitoringDeviceName, ...muted].join();
+  });
+  // biome-ignore lint/correctness/useExhaustiveDependencies: the answer depends on them
+  useEffect(() => {
+    const { actions } = Services.AudioService;
+    if (isAsked) void actions.return.isMonitoringCaptured().then(setCaptured);
+  }, [isAsked, circumstances]);
+  return isAsked ? isCaptured : null;
+}
