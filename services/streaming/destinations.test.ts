@@ -207,6 +207,12 @@ test.each(evenings)('$name', async ({ linked, begin, said, engine, reached, told
     expect.arrayContaining(Object.entries(said)),
   );
   expect(Object.values(texts).flat()).toHaveLength(Object.keys(said).length);
+  for (const { contentDetails, status } of online.youtube.broadcasts.values()) {
+    // Only the user starts and ends what is planned like that.
+    const isManual = status?.privacyStatus === 'private';
+    const { enableAutoStart, enableAutoStop } = contentDetails!;
+    expect([enableAutoStart, enableAutoStop]).toEqual([!isManual, !isManual]);
+  }
 
   const farewells = linked.map(name => vi.spyOn(getPlatformService(name), 'forgetStreamTarget'));
   await studio.endStream();

@@ -54,9 +54,6 @@ export function describeChangedBroadcast(
     snippet: wanted.snippet,
     contentDetails: {
       ...wanted.contentDetails,
-      // The calendar's form has neither.
-      enableAutoStart: settings.enableAutoStart ?? enableAutoStart,
-      enableAutoStop: settings.enableAutoStop ?? current.enableAutoStop,
       ...(isLive && { enableAutoStart, projection, latencyPreference }),
       enableEmbed: current.enableEmbed,
       recordFromStart: current.recordFromStart,
@@ -95,6 +92,8 @@ export function readSettings(broadcast: Broadcast, video: Video): YoutubeSetting
     description: snippet?.description ?? '',
     privacyStatus: status?.privacyStatus,
     selfDeclaredMadeForKids: status?.selfDeclaredMadeForKids,
+    enableAutoStart: contentDetails?.enableAutoStart,
+    enableAutoStop: contentDetails?.enableAutoStop,
     enableDvr: contentDetails?.enableDvr,
     projection: contentDetails?.projection as YoutubeSettings['projection'],
     latencyPreference: contentDetails?.latencyPreference as YoutubeSettings['latencyPreference'],

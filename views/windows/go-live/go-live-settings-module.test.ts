@@ -56,6 +56,18 @@ test('what was entered outlasts the answers of the platforms, and reaches one th
   expect(settings.tweetText).toMatch(/^Ours /);
 });
 
+test('a planned event keeps its own title until somebody types one for all', async () => {
+  const planned = { broadcastId: 'planned', title: 'Board meeting' };
+  const { settings, switchTo, readTitles } = await openWindow({ youtube: planned });
+  const [usual] = readTitles();
+  settings.updateCommonFields({ ...settings.commonFields, description: 'About it' });
+  await switchTo('kick', 'twitch', 'youtube');
+  expect(readTitles()).toEqual([usual, usual, 'Board meeting']);
+  expect(settings.platforms.youtube?.description).toBe('About it');
+  settings.updateCommonFields({ ...settings.commonFields, title: 'Ours' });
+  expect(readTitles()).toEqual(['Ours', 'Ours', 'Ours']);
+});
+
 test('a platform without descriptions never brings an earlier one back', async () => {
   const { settings, switchTo } = await openWindow();
   await switchTo('twitch', 'youtube');

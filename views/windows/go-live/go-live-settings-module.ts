@@ -27,7 +27,7 @@ let handedOver: { earlier: GoLiveSettingsModule; wasDualOutputMode: boolean } | 
 export class GoLiveSettingsModule {
   state = injectState(GoLiveSettingsState);
   clicks: DestinationClicks = injectChild(DestinationClicks, this);
-  formMemory: FormMemory = { watchFill: fill => void this.watchFill(fill) };
+  formMemory: FormMemory = { events: {}, watchFill: fill => void this.watchFill(fill) };
 
   private lastPrepopulate = 0;
   private isClosed = false;
@@ -192,7 +192,7 @@ export class GoLiveSettingsModule {
     // The switch may have been refused.
     if (!handedOver || handedOver.wasDualOutputMode === this.state.isDualOutputMode) return;
     this.state.takeOver(handedOver.earlier.state);
-    this.formMemory.filledBroadcastId = handedOver.earlier.formMemory.filledBroadcastId;
+    this.formMemory.events = handedOver.earlier.formMemory.events;
   }
 
   private async watchFill(fill: Promise<FillOutcome>) {

@@ -157,10 +157,16 @@ export class GoLiveSettingsState extends StreamInfoView<GoLiveWindowRecord> {
   }
 
   updateCommonFields(fields: Partial<CommonFields>) {
+    const edited = getChangedParams(this.commonFields, fields);
     Object.assign(this.commonEdits, fields);
     const platforms = { ...this.platforms };
     for (const [platform, entry] of entriesOf(platforms)) {
-      const common = this.selectCommonFields(platform, entry, fields);
+      const isBegun = this.isMidStreamMode || hasEvent(entry);
+      if (isBegun) {
+        const { title, description } = entry;
+        this.edits[platform] = { title, description, ...this.edits[platform] };
+      }
+      const common = this.selectCommonFields(platform, entry, isBegun ? edited : fields);
       for (const name of commonFieldNames) if (name in common) delete this.edits[platform]?.[name];
       if (entry.enabled) platforms[platform] = { ...entry, ...common };
     }
@@ -187,6 +193,10 @@ export class GoLiveSettingsState extends StreamInfoView<GoLiveWindowRecord> {
     this.updateSettings({ customDestinations });
   }
 }
+
+/** A broadcast that exists already keeps what nobody has edited. */
+const hasEvent = (entry: PlatformGoLiveSettings & { broadcastId?: string; liveVideoId?: string }) =>
+  Boolean(entry.broadcastId || entry.liveVideoId);
 
 const entriesOf = (platforms: PlatformSettingsMap) =>
   Object.entries(platforms) as [PlatformName, PlatformGoLiveSettings][];

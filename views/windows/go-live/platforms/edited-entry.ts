@@ -6,8 +6,16 @@ import type { EntryProps } from './platform-form';
 /** `overtaken`: the user has chosen something else, or left, before the answer came. */
 export type FillOutcome = 'filled' | 'failed' | 'overtaken';
 
+/** The fields that a fill has brought, and what they had held. */
+export interface FilledFields<Entry = object> {
+  before: Partial<Entry>;
+  filled: Partial<Entry>;
+}
+
 /** The entry that a form edits. Each edit builds on the last, also before the form is drawn again. */
 export class EditedEntry<Entry extends object> {
+  lastFill: FilledFields<Entry> = { before: {}, filled: {} };
+
   private fills = 0;
 
   constructor(private props: EntryProps<Entry>) {}
@@ -37,17 +45,33 @@ export class EditedEntry<Entry extends object> {
     const own = ++this.fills;
     const before = this.value;
     try {
-      const fields = Object.entries(await answer).filter(([name]) =>
-        isDeepEqual(before[name as keyof Entry], this.value[name as keyof Entry]),
-      );
+      const filled = this.selectUnchanged(before, await answer);
       if (own !== this.fills) return 'overtaken';
-      this.update(Object.fromEntries(fields) as Partial<Entry>);
+      this.lastFill = { before, filled };
+      this.update(filled);
       return 'filled';
     } catch (failure) {
       if (own !== this.fills) return 'overtaken';
       onFailure(failure);
       return 'failed';
     }
+  }
+
+  /** What belongs to a broadcast leaves with it, except what was edited since. */
+  undo({ before, filled }: FilledFields<Entry>) {
+    this.update(this.selectUnchanged(filled, before, Object.keys(filled)));
+  }
+
+  /** Those of `fields` for which the entry still has what it had at `earlier`. */
+  private selectUnchanged(
+    earlier: Partial<Entry>,
+    fields: Partial<Entry>,
+    names = Object.keys(fields),
+  ) {
+    const unchanged = (names as (keyof Entry)[]).filter(name =>
+      isDeepEqual(earlier[name], this.value[name]),
+    );
+    return Object.fromEntries(unchanged.map(name => [name, fields[name]])) as Partial<Entry>;
   }
 
   /** For a choice that the awaited answer would undo. */

@@ -30,6 +30,17 @@ test('edits build on each other, and the answer to the last choice fills in the 
   expect(onFailure).not.toHaveBeenCalled();
 });
 
+test('what came with an event leaves with it, except what was edited since', async () => {
+  const value = { id: '', title: 'Mine', privacy: 'private', tags: [] as string[] };
+  const entry = new EditedEntry({ value, onChange() {} });
+  const event = { id: '1', title: 'Party', privacy: 'public', tags: ['fun'] };
+  await entry.fill(Promise.resolve(event), vi.fn());
+  expect(entry.value).toEqual(event);
+  entry.update({ id: '', title: 'Typed' });
+  entry.undo(entry.lastFill);
+  expect(entry.value).toEqual({ ...value, title: 'Typed' });
+});
+
 test('a search shows the answer to the last text, and keeps it over a failure', async () => {
   const answers = new Map(['ch', 'che', 'art'].map(text => [text, defer<Game[]>()]));
   const search = new GameSearch(text => answers.get(text)!.promise, 2);
@@ -61,8 +72,10 @@ test('a scheduled video of Facebook that arrives late moves no stream', async ()
   });
   await getPlatformService('facebook').prepopulateInfo();
   const { FacebookEditStreamInfoModule } = await import('./facebook/facebook-module');
-  const value = { title: 'Mine', destinationType: 'page', pageId: '3101' } as const;
-  const form = new FacebookEditStreamInfoModule({ value, onChange() {} }, vi.fn());
+  const privacy = { value: 'SELF' } as const;
+  const value = { title: 'Mine', destinationType: 'page', pageId: '3101', privacy } as const;
+  const props = { value, onChange() {}, memory: { events: {} } };
+  const form = new FacebookEditStreamInfoModule(props, vi.fn());
   await form.loadScheduledBroadcasts();
 
   for (const chooseAgain of [
@@ -78,4 +91,10 @@ test('a scheduled video of Facebook that arrives late moves no stream', async ()
   await form.onEventChange(id);
   expect(form.settings).toMatchObject({ title: 'Painting', pageId: '3102', liveVideoId: id });
   expect([form.shouldShowDestinationType, form.shouldShowPages]).toEqual([false, false]);
+  await form.onEventChange();
+  expect(form.settings).toMatchObject({
+    title: 'Mine',
+    privacy: { value: 'SELF' },
+    liveVideoId: '',
+  });
 });

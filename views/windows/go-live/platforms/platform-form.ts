@@ -1,5 +1,5 @@
 import type { PlatformGoLiveSettings } from 'services/settings/streaming/records';
-import type { FillOutcome } from './edited-entry';
+import type { FilledFields, FillOutcome } from './edited-entry';
 
 export type LayoutMode = 'singlePlatform' | 'multiplatformSimple' | 'multiplatformAdvanced';
 
@@ -11,8 +11,8 @@ export interface EntryProps<Entry> {
 
 /** Outlasts the forms, which are drawn anew after each switch of a platform. */
 export interface FormMemory {
-  /** The broadcast whose settings the entry has taken over. */
-  filledBroadcastId?: string;
+  /** The planned broadcasts whose settings the entries have taken over. */
+  events: Partial<Record<'youtube' | 'facebook', FilledFields & { id: string }>>;
   /** Until it has ended, nobody may go live: the form still shows another stream's title and privacy. */
   watchFill?(fill: Promise<FillOutcome>): void;
 }

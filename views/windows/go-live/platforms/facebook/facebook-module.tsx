@@ -135,10 +135,14 @@ export class FacebookEditStreamInfoModule {
 
   async onEventChange(id?: string) {
     const video = this.state.scheduledVideos.find(video => video.id === id);
+    const { memory } = this.props;
+    const earlier = memory?.events.facebook;
+    delete memory?.events.facebook;
+    this.entry.cancelFill();
+    if (earlier) this.entry.undo(earlier);
     if (!video) {
       const { pageId, groupId } = Services.FacebookService.state.settings;
-      this.entry.cancelFill();
-      return this.updateSettings({ liveVideoId: '', pageId, groupId });
+      return this.updateSettings({ liveVideoId: '', ...(!earlier && { pageId, groupId }) });
     }
     const fill = this.entry.fill(
       Services.FacebookService.actions.return.fetchStartStreamOptionsForVideo(
@@ -148,8 +152,10 @@ export class FacebookEditStreamInfoModule {
       ),
       () => void offerEventAgain(() => this.onEventChange(id)),
     );
-    this.props.memory?.watchFill?.(fill);
-    await fill;
+    memory?.watchFill?.(fill);
+    if ((await fill) === 'filled' && memory) {
+      memory.events.facebook = { id: video.id, ...this.entry.lastFill };
+    }
   }
 
   async loadScheduledBroadcasts() {

@@ -36,9 +36,11 @@ export const YoutubeEditStreamInfo = InputComponent((props: PlatformFormProps<Yo
   );
 
   useEffect(() => {
+    const earlier = memory?.events.youtube;
     // Taking its settings a second time would undo what the user has chosen since.
-    if (broadcastId === memory?.filledBroadcastId) return;
-    if (memory) memory.filledBroadcastId = undefined;
+    if (earlier && broadcastId === earlier.id) return;
+    if (earlier) entry.undo(earlier);
+    delete memory?.events.youtube;
     if (!broadcastId) return;
     const answer = YoutubeService.actions.return.fetchStartStreamOptionsForBroadcast(broadcastId);
     // With the title and privacy of another stream it must not go live.
@@ -49,7 +51,9 @@ export const YoutubeEditStreamInfo = InputComponent((props: PlatformFormProps<Yo
     const fill = entry.fill(answer, release);
     memory?.watchFill?.(fill);
     void fill.then(outcome => {
-      if (outcome === 'filled' && memory) memory.filledBroadcastId = broadcastId;
+      if (outcome === 'filled' && memory) {
+        memory.events.youtube = { id: broadcastId, ...entry.lastFill };
+      }
     });
     return entry.cancelFill;
   }, [broadcastId, entry, memory]);
