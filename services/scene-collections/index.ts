@@ -195,11 +195,15 @@ export class SceneCollectionsService extends Service {
 
   /** The studio stays as it is until the file is there. False when the user cancels that. */
   async installOverlay(url: string, name: string): Promise<boolean> {
+    const wasRunning = isOutputRunning();
     const path = await this.overlays.downloadToInstall(url, name, progress =>
       this.downloadProgress.next(progress),
     );
     if (path === null) return false;
     try {
+      // Whoever has gone live meanwhile may no longer think of it.
+      const isNewOnAir = !wasRunning && isOutputRunning();
+      if (isNewOnAir && !(await this.notices.confirmInstall(name))) return false;
       const load = await this.overlays.unpackOverlay(path);
       const install = async () => {
         await this.switchToOverlay(load, this.suggestName(name));

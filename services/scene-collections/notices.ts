@@ -62,6 +62,19 @@ export class Notices {
     });
   }
 
+  async confirmInstall(name: string) {
+    const answer = await this.messageBoxesService.show({
+      type: 'warning',
+      message: $t(
+        'The theme "%{name}" is ready. Its scenes take the place of those that you stream or record.',
+        { name },
+      ),
+      buttons: [$t('Cancel'), $t('Install')],
+      cancelId: 0,
+    });
+    return answer === 1;
+  }
+
   /** One box for all of them, also when another collection is opened meanwhile. */
   partsLost(lost: LostParts) {
     const paragraphs = describeLostParts(lost);

@@ -1,6 +1,8 @@
 import { readFileSync } from 'node:fs';
 import { dirname } from 'node:path';
+import { EStreamingState } from 'services/streaming';
 import { startWidgets } from 'services/widgets/widgets.fixture';
+import { eventually } from 'test/helpers/eventually';
 import { expect, test, vi } from 'vitest';
 
 async function start() {
@@ -64,6 +66,23 @@ test('a download leaves the studio as it is, and can be cancelled without a comp
     [],
   ]);
   expect(Services.OverlaysPersistenceService.state.download).toBeNull();
+});
+
+test('a theme that arrives on air asks first, unless it was chosen there', async () => {
+  const { api, overlay, boxes, Services, ...studio } = await start();
+  const before = studio.collectionNames();
+  const { StreamingService } = Services;
+  const setLive = () => StreamingService.SET_STREAMING_STATUS(EStreamingState.Live);
+  const watch = Services.SceneCollectionsService.downloadProgress.subscribe(setLive);
+  const installing = api.installOverlay(overlay, 'Harbour');
+  await eventually(() => expect(studio.messages()).toEqual([expect.stringContaining('Harbour')]));
+  boxes.answer(boxes.state.boxes[0].id, 0);
+  await installing;
+  expect([studio.page(), studio.collectionNames()]).toEqual(['BrowseOverlays', before]);
+  watch.unsubscribe();
+  await api.installOverlay(overlay, 'Harbour');
+  expect([studio.messages(), studio.collectionNames()]).toEqual([[], ['Harbour', ...before]]);
+  StreamingService.SET_STREAMING_STATUS(EStreamingState.Offline);
 });
 
 test('a theme for several platforms leads an account with Facebook to link another', async () => {
