@@ -203,12 +203,16 @@ test.each<{ name: string; end: (studio: GoingLive) => unknown }>([
   const studio = await startGoingLive('twitch');
   const { streaming, online, choose, reached } = studio;
   const { arrived, release } = online.hold(twitchUpdate);
+  const heard = vi.fn();
+  streaming.streamErrorCreated.subscribe(heard);
   const attempt = streaming.goLive(choose({ twitch: {} }));
   await arrived;
   end(studio);
+  online.fail(twitchUpdate, 500);
   release();
   await attempt;
   expect(reached()).toEqual([]);
+  expect(heard).not.toHaveBeenCalled();
   expect(streaming.state.info).toMatchObject({ lifecycle: 'empty', error: null });
 });
 

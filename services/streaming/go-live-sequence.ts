@@ -116,6 +116,8 @@ export class GoLiveSequence {
         throwStreamError('SETTINGS_UPDATE_FAILED', {}, $t('Missing server url or stream key'));
       });
     } catch (failure) {
+      // Nobody waits for it any more.
+      if (this.isRunning && !this.isWanted()) return;
       this.streaming.handleSetupPlatformError(failure, platform);
       const isBanned = failure instanceof StreamError && failure.type === 'TIKTOK_USER_BANNED';
       if (isBanned && view.enabledPlatforms.length === 1) {

@@ -67,6 +67,20 @@ function ConfirmButton() {
   );
 }
 
+/** It turns until the step under way has ended, which is the last one. */
+function CancelButton() {
+  const [isPressed, setPressed] = useState(false);
+  function cancel() {
+    setPressed(true);
+    Services.StreamingService.actions.stopStreaming();
+  }
+  return (
+    <Button onClick={cancel} loading={isPressed}>
+      {$t('Cancel')}
+    </Button>
+  );
+}
+
 function ModalFooter() {
   const { lifecycle, error, checklist, isGoingLive, hasPendingChecks, prepopulate } =
     useGoLiveSettings();
@@ -80,11 +94,7 @@ function ModalFooter() {
       <Button onClick={() => Services.WindowsService.actions.closeChildWindow()}>
         {$t('Close')}
       </Button>
-      {isGoingLive && (
-        <Button onClick={() => Services.StreamingService.actions.stopStreaming()}>
-          {$t('Cancel')}
-        </Button>
-      )}
+      {isGoingLive && <CancelButton />}
       {lifecycle === 'runChecklist' && hasFailed && !isGoingLive && (
         <Button onClick={() => prepopulate()} disabled={hasPendingChecks()}>
           {$t('Go back to settings')}
