@@ -69,7 +69,7 @@ export class ApiClient {
     else this.responses.push(message);
   }
 
-  /** Responses come in the order of their requests, and a "busy" has no id. */
+  /** Responses come in the order of their requests. */
   async ask(resource: string, method: string, ...args: unknown[]): Promise<ApiMessage> {
     const place = this.responses.length;
     this.write(requestLine(this.nextId++, resource, method, ...args));

@@ -100,7 +100,7 @@ export class Clients {
     const request = parseRequest(line);
     if (request === null) return undefined;
     if (this.isRequestsHandlingStopped && !this.forceRequests) {
-      return this.jsonrpcService.createError(null, busy);
+      return this.jsonrpcService.createError(request, busy);
     }
     const outcome = validateRequest(request) ?? this.followDirective(client, request);
     if (outcome === notJson) return undefined;

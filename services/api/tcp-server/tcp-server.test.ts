@@ -118,8 +118,13 @@ test('a busy studio refuses each request, and holds back only the events of ordi
   await eventually(() => expect(heard()).toEqual([forced, promise]));
 
   other.write(create(1, 'A') + create(2, 'B'));
-  const busy = { id: null, error: { message: 'API server is busy. Try again later' } };
-  await eventually(() => expect(other.responses).toMatchObject([busy, busy]));
+  const error = { message: 'API server is busy. Try again later' };
+  await eventually(() =>
+    expect(other.responses).toMatchObject([
+      { id: 1, error },
+      { id: 2, error },
+    ]),
+  );
 
   server.stopRequestsHandling(false);
   scenes.makeSceneActive(scene.id);
