@@ -35,6 +35,9 @@ const monitorOnly = 1;
 /** Bit i is track i + 1. */
 const allTracks = 255;
 
+/** The multiplier of 20 dB. Beyond it there is nothing but noise. */
+const loudest = 10;
+
 /** Where a filter goes: towards the first or towards the last. */
 const FilterMovement = { up: 0, down: 1 } as const;
 
@@ -107,7 +110,7 @@ export class Input extends ConfiguredObject implements Recorded {
   }
 
   set volume(volume: number) {
-    this.sound.volume = Math.max(0, toNumber(volume, this.sound.volume));
+    this.sound.volume = Math.min(loudest, Math.max(0, toNumber(volume, this.sound.volume)));
     journal.touch(this);
   }
 

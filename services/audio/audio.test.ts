@@ -86,6 +86,8 @@ test('a record lasts while its source has sound, and comes back as the user left
   const reportFlags = (flags: number) =>
     studio.sources.handleSourceCallback([{ name: film.sourceId, width: 0, height: 0, flags }]);
   film.setSettings({ mixerHidden: true, syncOffset: 1234, forceMono: true });
+  film.setMul(1e9);
+  expect(film.fader.mul).toBe(10);
   film.setMul(2);
   const before = film.getModel();
   reportFlags(1 | 4);
