@@ -77,7 +77,7 @@ export class SourceFiltersService extends StatefulService<SourceFiltersState> {
     name: string,
     settings?: obs.Settings,
     displayType = EFilterDisplayType.Normal,
-  ): obs.Filter {
+  ): FilterState {
     if (this.views.getFilter(sourceId, name)) {
       throw new Error(`The source ${sourceId} has a filter named "${name}" already`);
     }
@@ -100,7 +100,7 @@ export class SourceFiltersService extends StatefulService<SourceFiltersState> {
       this.usageStatisticsService.recordFeatureUsage('PresetFilter');
     }
     if (type === 'vst_filter') this.usageStatisticsService.recordFeatureUsage('VST');
-    return filter;
+    return added;
   }
 
   /** Adds a filter as it was or is elsewhere: also when it is switched off. */

@@ -45,6 +45,10 @@ test('a client walks from the active scene to items, folders and selections, and
   expect(item.resourceId).toBe(`SceneItem["${item.sceneId}", "${id}", "${item.sourceId}"]`);
   expect(call(scene, 'getItems')).toEqual([item]);
 
+  const { sourceId } = item;
+  const tint = call('SourceFiltersService', 'add', sourceId, 'color_filter', 'Tint');
+  expect(tint).toMatchObject({ name: 'Tint', type: 'color_filter', visible: true });
+
   call(item.resourceId, 'centerOnScreen');
   call(item.resourceId, 'setLocked', true);
   expect(call(item.resourceId, 'transform').position).toEqual({ x: 910, y: 490 });
@@ -122,7 +126,10 @@ test('the scheme has what a resource declares and what it is lent', () => {
     sceneSwitched: 'object',
     activeSceneId: 'string',
   });
-  expect(Object.keys(scheme)).not.toContain('store');
+  const markers = call('ExternalApiService', 'getResourceScheme', 'MarkersService');
+  expect(markers).toHaveProperty('addMarker');
+  const members = Object.keys({ ...scheme, ...markers });
+  for (const closed of ['store', 'write', 'flush']) expect(members).not.toContain(closed);
 });
 
 const files = { _type: 'HELPER', resourceId: 'FileManagerService' };
@@ -172,6 +179,11 @@ test.each<[number, JsonRpcRequest]>([
   ],
   [-32603, request('ServicesManager', 'getService', 'UserService')],
   [-32000, request('ExternalApiService', 'getResourceScheme')],
+  [-32000, request('ScenesService', 'createScene', { name: 'Intro' })],
+  [-32000, request('ScenesService', 'createScene')],
+  [-32000, request('SceneCollectionsService', 'rename', { name: 'Stream' })],
+  [-32000, request('TransitionsService', 'setDuration', 'transition', 'long')],
+  [-32000, request('SourcesService', 'setMuted', 'Mic/Aux', true)],
 ])('the error %i answers %j', (code, sent) => {
   expect(JSON.parse(send(sent))).toMatchObject({ id: 1, error: { code } });
 });

@@ -3,6 +3,7 @@ import type { ExternalApiLimitsService } from '../external-api-limits';
 import { GuardedApi, isHiddenMember, isOpen, nameOf, ResourceRefusal } from '../guarded-api';
 import { JsonRpcErrorCode, type JsonRpcRequest, type JsonRpcResponse } from '../jsonrpc';
 import { describeMembers, type Resource } from '../rpc-api';
+import { checkArguments } from './argument-checks';
 import { BlankedSecrets } from './blanked-secrets';
 import { lendersOf, withCounterpart } from './counterpart';
 import * as publicResources from './resources';
@@ -105,6 +106,7 @@ export class ExternalApiService extends GuardedApi {
       });
     }
     this.points -= costPerSecond;
+    checkArguments(name, method, request.params);
     return super.handleServiceRequest(request);
   }
 }

@@ -1,3 +1,4 @@
+import { isPlainObject, isRecord } from 'util/records';
 import { GuestCamNode } from './guest-cam';
 import { HotkeysNode } from './hotkeys';
 import { type NodeTable, parse, saved } from './node';
@@ -22,8 +23,18 @@ const collectionNodes: NodeTable = {
   GuestCamNode,
 };
 
+/** Control programs could once give anything as a name, such as a record that holds one. */
+const toName = (value: unknown): string =>
+  isRecord(value) ? toName(value.name) : String(value ?? '');
+
+/** Scenes, sources and all else that has a name stand in lists. */
+function mendName(entry: unknown) {
+  if (isPlainObject(entry) && 'name' in entry) entry.name = toName(entry.name);
+  return entry;
+}
+
 export function parseCollection(text: string): RootNode {
-  const root = parse(text, collectionNodes);
+  const root = parse(text, collectionNodes, mendName);
   if (!(root instanceof RootNode)) throw new Error('The file holds no scene collection');
   return root;
 }

@@ -74,11 +74,18 @@ export type NodeTable = Record<string, new () => Node<object, never>>;
 /** Files still hold it, and nothing reads it. */
 const retiredType = 'FiltersNode';
 
-/** Reads JSON in which each object that names a class of the table becomes a node. */
-export function parse<T = unknown>(text: string, table: NodeTable): T {
+/**
+ * Reads JSON in which each object that names a class of the table becomes a node. `mend` gets each
+ * entry of a list before the node that it belongs to does.
+ */
+export function parse<T = unknown>(
+  text: string,
+  table: NodeTable,
+  mend = (entry: unknown) => entry,
+): T {
   // Several times as fast as a reviver, which is called for every number too.
   const revive = (value: unknown): unknown => {
-    if (Array.isArray(value)) return value.map(revive);
+    if (Array.isArray(value)) return value.map(part => mend(revive(part)));
     if (!isRecord(value)) return value;
     for (const key in value) {
       if (typeof value[key] === 'object') value[key] = revive(value[key]);

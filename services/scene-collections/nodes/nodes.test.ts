@@ -217,6 +217,16 @@ test('a file of the oldest version is brought up to date', async () => {
   expect(scenes.views.activeScene!.items).toMatchObject([item, item, item, item]);
 });
 
+test('names that are no texts become texts', async () => {
+  const scene = studio.scenes.createScene({ name: 'Intro' } as never);
+  scene.createFolder(5 as never);
+  scene.createAndAddSource(null as never, 'color_source');
+  await studio.collections.save();
+  studio = await startCollections(studio.userData);
+  const mended = studio.scenes.views.getScene(scene.id)!;
+  expect([mended.name, ...mended.getNodes().map(({ name }) => name)]).toEqual(['Intro', '', '5']);
+});
+
 test.each([
   {
     lost: 'a type of another system',

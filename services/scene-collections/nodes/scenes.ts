@@ -36,7 +36,7 @@ export class ScenesNode extends ArrayNode<StoredScene, Scene> {
     };
   }
 
-  async loadItem({ id, name, sceneItems, hotkeys, filters }: StoredScene) {
+  async loadItem({ id, name = '', sceneItems, hotkeys, filters }: StoredScene) {
     const scene = this.scenesService.createScene(name, { sceneId: id });
     await filters?.load({ scene });
     await hotkeys?.load({ sceneId: id });

@@ -60,8 +60,8 @@ export function loadFilters(
     if (service.views.getFilter(sourceId, name)) continue;
     try {
       if (typeof name !== 'string') throw new Error('It has no name');
-      const filter = service.add(sourceId, type, name);
-      const files = fileSettingsOf(filter).map(setting => [
+      service.add(sourceId, type, name);
+      const files = fileSettingsOf(service.getObsFilter(sourceId, name)).map(setting => [
         setting,
         findFile(settings?.[setting], `${itemName}: ${name}`, context),
       ]);

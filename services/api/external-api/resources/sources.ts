@@ -26,4 +26,9 @@ export class SourcesService {
   getSource(sourceId: string): Source | null {
     return this.sourcesService.views.getSource(sourceId) && new Source(sourceId);
   }
+
+  setMuted(id: string, muted: boolean) {
+    if (!this.getSource(id)) throw new Error(`There is no source with the id "${id}"`);
+    this.sourcesService.setMuted(id, muted);
+  }
 }

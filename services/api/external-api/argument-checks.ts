@@ -1,0 +1,95 @@
+import { type SentArguments, unpackArguments } from 'services/core/sent-arguments';
+import {
+  asBoolean,
+  asId,
+  asNumber,
+  asRecord,
+  asText,
+  ifGiven,
+} from 'services/platform-apps/api/arguments';
+import type { OpenMembers } from '../open-members';
+
+/** Throws, unless the argument of that name is what the method takes. */
+type Check = (value: unknown, name: string) => unknown;
+
+/** By the names of the arguments, in their order. */
+type Checks = Record<string, Check>;
+
+const optional =
+  (check: Check): Check =>
+  (value, name) =>
+    ifGiven(value, name, check);
+
+/** A record whose members are checked too. */
+const recordOf =
+  (checks: Checks): Check =>
+  (value, name) => {
+    const record = asRecord(value, name);
+    for (const [member, check] of Object.entries(checks))
+      check(record[member], `${name}.${member}`);
+  };
+
+const named = { name: asText };
+const newSource = { name: asText, type: asText, settings: optional(asRecord) };
+const newScene = { sceneId: optional(asId), duplicateSourcesFromScene: optional(asId) };
+const itemSwitches = {
+  setVisibility: { visible: asBoolean },
+  setStreamVisible: { streamVisible: asBoolean },
+  setRecordingVisible: { recordingVisible: asBoolean },
+  setTransform: { transform: asRecord },
+  setSettings: { settings: asRecord },
+  rotate: { degrees: asNumber },
+};
+
+/** What the studio would keep as it comes, and then couldn't show, save or play. */
+const checksByMethod: {
+  [Name in keyof OpenMembers]?: { [Method in OpenMembers[Name]]?: Checks };
+} = {
+  AudioService: {
+    setFader: { sourceId: asId, fader: asRecord },
+    setSettings: { sourceId: asId, settings: asRecord },
+  },
+  AudioSource: {
+    setDeflection: { deflection: asNumber },
+    setHidden: { hidden: asBoolean },
+    setMul: { mul: asNumber },
+    setMuted: { muted: asBoolean },
+    setSettings: { settings: asRecord },
+  },
+  Scene: {
+    createAndAddSource: newSource,
+    createFolder: named,
+    setName: named,
+  },
+  SceneCollectionsService: {
+    create: { options: optional(recordOf({ name: optional(asText) })) },
+    duplicate: named,
+    installOverlay: { url: asText, name: asText },
+    rename: named,
+  },
+  SceneItem: { ...itemSwitches, setLocked: { locked: asBoolean } },
+  SceneItemFolder: { setName: named },
+  ScenesService: {
+    createAndAddSource: { sceneId: asId, ...newSource },
+    createScene: { name: asText, options: optional(recordOf(newScene)) },
+  },
+  Selection: itemSwitches,
+  Source: { setName: named, updateSettings: { settings: asRecord } },
+  SourcesService: { createSource: newSource, setMuted: { id: asId, muted: asBoolean } },
+  TransitionsService: {
+    createTransition: { type: asText, name: asText },
+    renameTransition: { id: asId, name: asText },
+    setDuration: { id: asId, duration: asNumber },
+  },
+};
+
+/** Of a call to a public resource. */
+export function checkArguments(resource: string, method: string, sent: Partial<SentArguments>) {
+  if (!Object.hasOwn(checksByMethod, resource)) return;
+  const methods: Record<string, Checks> = checksByMethod[resource as keyof OpenMembers]!;
+  if (!Object.hasOwn(methods, method)) return;
+  const args = unpackArguments(sent);
+  for (const [position, [name, check]] of Object.entries(methods[method]).entries()) {
+    check(args[position], name);
+  }
+}
