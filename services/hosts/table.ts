@@ -54,7 +54,6 @@ const platformHosts = {
   googleApi: 'www.googleapis.com',
   googleAccounts: 'accounts.google.com',
   youtubeWeb: 'www.youtube.com',
-  youtubeGaming: 'gaming.youtube.com',
   youtubeStudio: 'studio.youtube.com',
   youtubeAcademy: 'creatoracademy.youtube.com',
   youtubeImages: 'i.ytimg.com',

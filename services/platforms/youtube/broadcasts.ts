@@ -1,6 +1,7 @@
 import type { CanvasDisplay } from 'services/video/canvas-display';
 import type { PlatformSettings } from '../platform-interface';
 import type { Broadcast, Video } from './data-api';
+import { toYoutubeTexts } from './texts';
 
 export type PrivacyStatus = 'public' | 'unlisted' | 'private';
 
@@ -25,16 +26,16 @@ export interface YoutubeSettings extends PlatformSettings {
   display?: CanvasDisplay | 'both';
 }
 
+const minute = 60_000;
 const day = 86_400_000;
 
-export const makeVerticalTitle = (title: string) => `${title} (Portrait)`;
-
 export function describeNewBroadcast(settings: YoutubeSettings): Broadcast {
-  const { title, description, privacyStatus, selfDeclaredMadeForKids } = settings;
+  const { privacyStatus, selfDeclaredMadeForKids } = settings;
   const { enableAutoStart, enableAutoStop, enableDvr, projection, latencyPreference } = settings;
-  const scheduledStartTime = new Date(settings.scheduledStartTime || Date.now()).toISOString();
+  // It must lie ahead when the request arrives.
+  const start = new Date(settings.scheduledStartTime || Date.now() + minute);
   return {
-    snippet: { title, scheduledStartTime, description },
+    snippet: { ...toYoutubeTexts(settings), scheduledStartTime: start.toISOString() },
     contentDetails: { enableAutoStart, enableAutoStop, enableDvr, projection, latencyPreference },
     status: { privacyStatus, selfDeclaredMadeForKids },
   };

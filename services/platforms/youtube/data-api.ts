@@ -58,11 +58,10 @@ export const dataApi = {
   ),
   listVideos: call<Query<Videos['list']>, { items?: Video[] }>('GET', '/videos'),
   updateVideo: call<Query<Videos['update']>, Video, Video>('PUT', '/videos'),
-  /** The description has no `locale`. */
-  listCategories: call<
-    Query<Categories['list']> & { locale: string },
-    gapi.client.youtube.VideoCategoryListResponse
-  >('GET', '/videoCategories'),
+  listCategories: call<Query<Categories['list']>, gapi.client.youtube.VideoCategoryListResponse>(
+    'GET',
+    '/videoCategories',
+  ),
   listChannels: call<Query<Channels['list']>, gapi.client.youtube.ChannelListResponse>(
     'GET',
     '/channels',

@@ -32,7 +32,6 @@ import {
   describeChangedBroadcast,
   describeNewBroadcast,
   describeVideoIn,
-  makeVerticalTitle,
   readSettings,
   startsWithinADay,
   type YoutubeSettings,
@@ -47,9 +46,10 @@ import {
   type VideoCategory,
   type YoutubeError,
 } from './data-api';
+import { makeVerticalTitle } from './texts';
 import { YoutubeUploader } from './uploader';
 
-export { makeVerticalTitle, type YoutubeSettings } from './broadcasts';
+export type { YoutubeSettings } from './broadcasts';
 
 interface YoutubeState extends PlatformState<YoutubeSettings> {
   /** False when YouTube has said that the account may not stream. */
@@ -63,6 +63,8 @@ interface YoutubeState extends PlatformState<YoutubeSettings> {
 
 const broadcastParts = ['snippet', 'contentDetails', 'status'];
 const liveStreamParts = ['cdn', 'snippet', 'contentDetails'];
+/** The most that YouTube lists at once. */
+const pageSize = 50;
 const rateLimitPause = 3000;
 /** As it was made, without a word of the user's. */
 const defaultDescription = /^Support the stream: \S+ \n$/;
@@ -146,22 +148,20 @@ export class YoutubeService
 
   get chatUrl() {
     const { broadcastId } = this.state.settings;
-    return broadcastId ? this.getThemedPage(`/live_chat?v=${broadcastId}&is_popout=1`) : '';
+    if (!broadcastId) return '';
+    const look = this.customizationService.isDarkTheme ? '&dark_theme=1' : '';
+    return getAddress('youtubeWeb', `/live_chat?v=${broadcastId}&is_popout=1${look}`);
   }
 
   /** Both are empty while there is no broadcast. */
   get streamPageUrl() {
     const { broadcastId } = this.state.settings;
-    return broadcastId ? this.getThemedPage(`/watch?v=${broadcastId}`) : '';
+    return broadcastId ? getAddress('youtubeWeb', `/watch?v=${broadcastId}`) : '';
   }
 
   get dashboardUrl() {
     const { broadcastId } = this.state.settings;
     return broadcastId ? getAddress('youtubeStudio', `/video/${broadcastId}/livestreaming`) : '';
-  }
-
-  private getThemedPage(path: string) {
-    return getAddress(this.customizationService.isDarkTheme ? 'youtubeGaming' : 'youtubeWeb', path);
   }
 
   openYoutubeEnable() {
@@ -237,9 +237,9 @@ export class YoutubeService
     return broadcast;
   }
 
-  private async bindNewStream({ id, snippet }: Broadcast) {
+  private async bindNewStream({ id }: Broadcast) {
     const broadcastId = required(id, 'broadcast');
-    const stream = await this.createLiveStream(snippet?.title ?? '');
+    const stream = await this.createLiveStream();
     const broadcast = await this.bindStreamToBroadcast(broadcastId, required(stream.id, 'stream'));
     return { stream, broadcast };
   }
@@ -362,9 +362,10 @@ export class YoutubeService
     );
   }
 
-  createLiveStream(title: string) {
+  createLiveStream() {
     const stream: LiveStream = {
-      snippet: { title },
+      // No viewer sees it, and it may be shorter than the title of a broadcast.
+      snippet: { title: 'Quillmarch Rirevur' },
       cdn: { frameRate: 'variable', ingestionType: 'rtmp', resolution: 'variable' },
       contentDetails: { isReusable: false },
     };
@@ -402,8 +403,8 @@ export class YoutubeService
   /** Those that a stream can go to: running ones that outlast their stream, then planned ones. */
   async fetchEligibleBroadcasts(onlyWithinADay = true) {
     const [active, upcoming] = await Promise.all([
-      this.listBroadcasts({ maxResults: 50, broadcastStatus: 'active' }),
-      this.listBroadcasts({ maxResults: 50, broadcastStatus: 'upcoming' }),
+      this.listBroadcasts({ maxResults: pageSize, broadcastStatus: 'active' }),
+      this.listBroadcasts({ maxResults: pageSize, broadcastStatus: 'upcoming' }),
     ]);
     return [
       ...active.filter(({ contentDetails }) => !contentDetails?.enableAutoStop),
@@ -411,8 +412,12 @@ export class YoutubeService
     ];
   }
 
-  fetchBroadcasts() {
-    return this.listBroadcasts({ broadcastType: 'all', mine: true, maxResults: 100 });
+  /** Two pages and no more: old streams are among them, and each request costs of the day's units. */
+  async fetchBroadcasts() {
+    const query = { broadcastType: 'all', mine: true, maxResults: pageSize } as const;
+    const { items = [], nextPageToken } = await this.fetchBroadcastPage(query);
+    if (!nextPageToken) return items;
+    return [...items, ...(await this.listBroadcasts({ ...query, pageToken: nextPageToken }))];
   }
 
   async fetchBroadcast(id: string, part = broadcastParts) {
@@ -421,8 +426,11 @@ export class YoutubeService
   }
 
   private async listBroadcasts(query: Partial<BroadcastQuery>) {
-    const answer = await this.request(dataApi.listBroadcasts({ part: broadcastParts, ...query }));
-    return answer.items ?? [];
+    return (await this.fetchBroadcastPage(query)).items ?? [];
+  }
+
+  private fetchBroadcastPage(query: Partial<BroadcastQuery>) {
+    return this.request(dataApi.listBroadcasts({ part: broadcastParts, ...query }));
   }
 
   async fetchLiveStream(id: string) {
@@ -442,7 +450,7 @@ export class YoutubeService
   async fetchCategories() {
     const { locale } = this.i18nService.state;
     const { items = [] } = await this.requestYoutube(
-      dataApi.listCategories({ part: 'snippet', regionCode: locale.split('-')[1], locale }),
+      dataApi.listCategories({ part: 'snippet', regionCode: locale.split('-')[1], hl: locale }),
     );
     return items.filter(({ snippet }) => snippet?.assignable);
   }

@@ -9,6 +9,7 @@ import { required } from '../answers';
 import { platformRequest } from '../requests';
 import type { PrivacyStatus } from './broadcasts';
 import { getUploadAddress, type Video } from './data-api';
+import { toYoutubeTexts } from './texts';
 
 export interface YoutubeUploadOptions {
   title: string;
@@ -106,8 +107,8 @@ export class YoutubeUploader {
 
   /** Gives the address that takes the chunks. */
   private async announce(options: YoutubeUploadOptions, type: string, size: number) {
-    const { title, description, privacyStatus } = options;
-    const video: Video = { snippet: { title, description }, status: { privacyStatus } };
+    const { privacyStatus } = options;
+    const video: Video = { snippet: toYoutubeTexts(options), status: { privacyStatus } };
     const request = {
       method: 'POST',
       url: getUploadAddress('/videos?part=snippet,status&mine=true&uploadType=resumable'),

@@ -1,5 +1,5 @@
 import { startPlatforms } from 'services/platforms/platforms.fixture';
-import { expect, test } from 'vitest';
+import { expect, test, vi } from 'vitest';
 
 const hour = 3_600_000;
 const tomorrow = Math.round(Date.now() / hour + 24) * hour;
@@ -66,6 +66,14 @@ test('a change keeps what the dialog does not show; a refused one keeps the dial
   expect(online.requestsTo(`PUT ${broadcasts}`).at(-1)!.fields('json')).toMatchObject({
     contentDetails: { enableAutoStart: true, enableAutoStop: true },
   });
+});
+
+test('whoever is late still goes live with the event', async () => {
+  const { scheduler, store, messages, listed } = await openCalendar('Late');
+  vi.setSystemTime(tomorrow + hour / 60);
+  await scheduler.showEditEventModal(store.events[0].id);
+  await scheduler.submit();
+  expect([messages, store.isModalVisible, listed()[0][0]]).toEqual([[], false, 'Late']);
 });
 
 test('an event that could not be deleted comes back, with a message', async () => {

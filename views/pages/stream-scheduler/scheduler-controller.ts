@@ -227,10 +227,12 @@ export class StreamSchedulerController {
 
   saveExistingEvent() {
     const { selectedEventId: id, time } = this.store;
-    const destination = this.selectedEvent?.facebook;
+    const { facebook: destination, date } = this.selectedEvent ?? {};
     return this.save(async () => {
       if (!destination) {
-        const settings = { ...this.ytSettings, scheduledStartTime: time };
+        // YouTube refuses a start that has passed, but whoever is late still goes live with it.
+        const isLate = time === date && time < Date.now();
+        const settings = { ...this.ytSettings, scheduledStartTime: isLate ? undefined : time };
         this.setEvent(convertYTBroadcastToEvent(await getYoutube().updateBroadcast(id, settings)));
         return;
       }

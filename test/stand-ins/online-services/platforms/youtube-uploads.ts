@@ -2,6 +2,7 @@ import { demand, json, Reply } from '../replies';
 import type { ReceivedRequest } from '../request';
 import type { Routes } from '../server';
 import type { Tokens } from '../tokens';
+import { checkTexts } from './youtube-limits';
 
 /** Every chunk but the last is a multiple of this. */
 const chunkUnit = 256 * 1024;
@@ -36,6 +37,7 @@ export class YoutubeUploads {
     demand(request.query.part === 'snippet,status', 'part=snippet,status');
     const required = ['snippet.title', 'status.privacyStatus'];
     const sent = request.fields<gapi.client.youtube.Video>('json', ...required);
+    checkTexts(sent.snippet);
     const size = Number(request.headers['x-upload-content-length']);
     const type = request.headers['x-upload-content-type'];
     demand(Number.isInteger(size) && typeof type === 'string', 'the length and type of the video');

@@ -5,6 +5,7 @@ import { demand, noContent, Refusal, Reply } from '../replies';
 import type { ReceivedRequest } from '../request';
 import type { Routes, Service } from '../server';
 import type { Tokens } from '../tokens';
+import { checkQuery, checkTexts, ingestTitleBytes, mostBroadcasts } from './youtube-limits';
 import { YoutubeUploads } from './youtube-uploads';
 
 type Broadcast = gapi.client.youtube.LiveBroadcast;
@@ -83,15 +84,19 @@ export class Youtube implements Service {
   private liveRoutes: Routes = {
     'GET /youtube/v3/liveBroadcasts': (request): gapi.client.youtube.LiveBroadcastListResponse => {
       this.admitLive(request);
-      const { id, mine, broadcastStatus, maxResults = '5' } = request.query;
+      const { id, mine, broadcastStatus, maxResults = '5', pageToken = '0' } = request.query;
       const filters = [id, mine, broadcastStatus].filter(filter => filter !== undefined);
       demand(filters.length === 1, 'one of id, mine and broadcastStatus');
       const found = [...this.broadcasts.values()].filter(
         ({ id: other, status }) =>
           mine || other === id || lifeCycles[broadcastStatus]?.includes(status!.lifeCycleStatus!),
       );
-      const items = found.slice(0, Number(maxResults));
-      return { items: items.map(broadcast => showBroadcast(broadcast, request)) };
+      demand(Number(maxResults) <= mostBroadcasts, `at most ${mostBroadcasts} broadcasts at once`);
+      const [start, end] = [Number(pageToken), Number(pageToken) + Number(maxResults)];
+      return {
+        items: found.slice(start, end).map(broadcast => showBroadcast(broadcast, request)),
+        ...(found.length > end && { nextPageToken: String(end) }),
+      };
     },
     'POST /youtube/v3/liveBroadcasts': request => {
       this.admitLive(request);
@@ -140,6 +145,8 @@ export class Youtube implements Service {
       this.admitLive(request);
       const required = ['snippet.title', 'cdn.frameRate', 'cdn.ingestionType', 'cdn.resolution'];
       const sent = request.fields<LiveStream>('json', ...required);
+      const bytes = Buffer.byteLength(sent.snippet!.title!);
+      demand(bytes <= ingestTitleBytes, `a stream title of at most ${ingestTitleBytes} bytes`);
       const id = `stream-${++this.count}`;
       const ingestionInfo = { streamName: this.tokens.issue('youtube-key') };
       const stream: LiveStream = { ...sent, id, cdn: { ...sent.cdn, ingestionInfo } };
@@ -152,7 +159,7 @@ export class Youtube implements Service {
     'GET /youtube/v3/videoCategories': (request): gapi.client.youtube.VideoCategoryListResponse => {
       this.admit(request);
       demand(/^[A-Z]{2}$/.test(request.parameter('regionCode')), 'a region of two letters');
-      request.parameter('locale'); // the published description has `hl` in its place
+      request.parameter('hl');
       return { items: categories.map(category => askedParts(category, request)) };
     },
     'GET /youtube/v3/videos': (request): gapi.client.youtube.VideoListResponse => {
@@ -164,6 +171,7 @@ export class Youtube implements Service {
     'PUT /youtube/v3/videos': request => {
       this.admit(request);
       const { id, snippet } = request.fields<Video>('json', 'id', 'snippet.title');
+      checkTexts(snippet);
       const category = categories.find(({ id }) => id === snippet!.categoryId);
       demand(category?.snippet?.assignable, 'a category that can be assigned');
       // What an update leaves out is deleted.
@@ -193,6 +201,7 @@ export class Youtube implements Service {
 
   private admit(request: ReceivedRequest) {
     this.tokens.check(request.token(), 'youtube');
+    checkQuery(request);
   }
 
   private admitLive(request: ReceivedRequest) {
@@ -227,8 +236,10 @@ function readBroadcast(request: ReceivedRequest, ...required: string[]) {
   const broadcast = request.fields<Broadcast>('json', 'status.privacyStatus', ...required);
   const { title, scheduledStartTime = '' } = broadcast.snippet ?? {};
   demand(/^\d{4}-\d\d-\d\dT/.test(scheduledStartTime), 'a scheduledStartTime of ISO 8601');
-  if (!title || title.length > 100) throw new Refusal(400, 'Title is invalid', 'invalidTitle');
-  return broadcast;
+  if (!title) throw new Refusal(400, 'Title is invalid', 'invalidTitle');
+  checkTexts(broadcast.snippet);
+  if (Date.parse(scheduledStartTime) > Date.now()) return broadcast;
+  throw new Refusal(400, 'Scheduled start time must be in the future', 'invalidScheduledStartTime');
 }
 
 const thumbnailOf = (id: string, { origin }: ReceivedRequest) => `${origin}/vi/${id}/default.jpg`;

@@ -2,6 +2,7 @@ import CSSMotion from '@rc-component/motion';
 import { useEffect } from 'react';
 import { $t } from 'services/i18n';
 import type { PlatformName } from 'services/platforms';
+import { descriptionBytes, toYoutubeDescription } from 'services/platforms/youtube/texts';
 import { useStoreState } from 'views/hooks/use-store-state';
 import { Services } from 'views/services';
 import {
@@ -33,6 +34,16 @@ function getTitleLimit(platforms: PlatformName[]) {
   return platforms.includes('twitch') ? 140 : 120;
 }
 
+/** Where YouTube ends a description that is too long for it. */
+function describeCut(description: string) {
+  const taken = toYoutubeDescription(description);
+  if (taken.length === description.length) return undefined;
+  return $t('Too long for YouTube, which takes %{bytes} bytes. There it ends with "%{end}".', {
+    bytes: descriptionBytes,
+    end: taken.slice(-20),
+  });
+}
+
 /** Title and description of a stream. */
 export const CommonPlatformFields = InputComponent(
   <Values extends CommonValues>(props: CommonPlatformFieldsProps<Values>) => {
@@ -48,7 +59,8 @@ export const CommonPlatformFields = InputComponent(
     });
 
     const own = platform ? [platform] : [];
-    const hasDescription = StreamingService.views.supports('description', platform ? own : enabled);
+    const described = platform ? own : enabled;
+    const hasDescription = StreamingService.views.supports('description', described);
     const isAdvanced = props.layoutMode === 'multiplatformAdvanced';
     const isShown = !isAdvanced || value.useCustomFields;
     return (
@@ -85,6 +97,7 @@ export const CommonPlatformFields = InputComponent(
                   {...bind.description}
                   label={$t('Description')}
                   required={descriptionIsRequired}
+                  extra={described.includes('youtube') && describeCut(value.description ?? '')}
                 />
               )}
             </div>
