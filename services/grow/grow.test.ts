@@ -65,7 +65,7 @@ test('custom goals stand side by side; a refusal adds none and brings none back'
 test('failures and nonsense leave the state as it was, and the log without the token', async () => {
   const { online, grow } = await start();
   const before = JSON.stringify(grow.state);
-  const calls = /growth|analytics|scholaria|follows/;
+  const calls = /growth|analytics|scholaria|followers/;
   for (const fault of [503, 'html', { body: [{ type: '__proto__' }] }] as const) {
     online.fail(calls, fault);
     await Promise.all([grow.fetchGoals(), grow.fetchAnalytics(), grow.fetchScholariaProgress()]);
@@ -75,6 +75,18 @@ test('failures and nonsense leave the state as it was, and the log without the t
   const log = vi.mocked(console.warn).mock.calls.join('\n');
   expect(log).toMatch(/503 .*scholaria/);
   expect(log).not.toContain(online.account.widgetToken);
+});
+
+test('a platform that fails keeps its last count, and the others get new ones', async () => {
+  const { online, user, grow } = await start();
+  online.account.link('youtube');
+  await user.updateLinkedPlatforms();
+  online.fail(/channels\/followers/, 410);
+  await grow.fetchPlatformFollowers();
+  expect(grow.state.communityReach).toEqual([
+    { icon: 'twitch', followers: 340 },
+    { icon: 'youtube', followers: 1200 },
+  ]);
 });
 
 test('a logout empties the state, and a late answer does not fill it', async () => {

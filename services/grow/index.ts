@@ -1,7 +1,7 @@
 import { InitAfter, Inject, mutation, StatefulService } from 'services/core';
 import type { UrlService } from 'services/hosts';
 import { getPlatformService } from 'services/platforms';
-import { toMakerRequest } from 'services/platforms/account-requests';
+import { rethrowIfLoggedOut, toMakerRequest } from 'services/platforms/account-requests';
 import type { UserService } from 'services/user';
 import { isRecord } from 'util/records';
 import { describeFailure, jfetch, sendRequest, warnOfFailure } from 'util/requests';
@@ -110,19 +110,23 @@ export class GrowService extends StatefulService<GrowState> {
     );
   }
 
-  /** When one platform fails, all counts stay as they were. */
+  /** Where a platform fails, its last count stays. */
   fetchPlatformFollowers() {
-    const reach: CommunityReachEntry[] = [];
     const count = async (icon: CommunityReachEntry['icon']) => {
-      const followers = await getPlatformService(icon)?.fetchFollowers?.();
-      reach.push({ icon, followers });
+      try {
+        return { icon, followers: await getPlatformService(icon)?.fetchFollowers?.() };
+      } catch (failure) {
+        rethrowIfLoggedOut(failure);
+        warnOfFailure(`The followers on ${icon} were not counted`, failure);
+        return this.state.communityReach.find(entry => entry.icon === icon);
+      }
     };
     const isLinked = (name: CommunityReachEntry['icon']) =>
       this.userService.views.platforms?.[name];
     return this.ask(
       'The followers were not counted',
       () => Promise.all(platformsWithFollowers.filter(isLinked).map(count)),
-      () => this.SET_COMMUNITY_REACH(reach),
+      reach => this.SET_COMMUNITY_REACH(reach.filter(entry => !!entry)),
     );
   }
 

@@ -17,15 +17,21 @@ export const twitchNotice = (isScopeMissing: boolean): RelogNotice => ({
   buttons: [$t('Refresh Login')],
 });
 
-export async function offerTwoFactor() {
+/** `refusal` is what Twitch itself says of the steps that are left. */
+export async function explainTwitchRefusal(refusal: string) {
   const answer = await showMessageBox({
     windowId: 'main',
     type: 'error',
     title: $t('Twitch Authentication Error'),
-    message: $t(
-      'Twitch requires two factor authentication to be enabled on your account in order to stream to Twitch. Please enable two factor authentication and try again.',
-    ),
-    buttons: [$t('Enable Two Factor Authentication'), $t('Dismiss')],
+    message: refusal
+      ? $t('Twitch does not let you stream yet. It says: "%{refusal}"', { refusal })
+      : $t(
+          'Twitch requires two factor authentication to be enabled on your account in order to stream to Twitch. Please enable two factor authentication and try again.',
+        ),
+    buttons: [
+      refusal ? $t('Open the Security Settings of Twitch') : $t('Enable Two Factor Authentication'),
+      $t('Dismiss'),
+    ],
     cancelId: 1,
   });
   if (answer === 0) openExternal(getAddress('twitchWeb', '/settings/security'));

@@ -95,7 +95,7 @@ test('a start at which Twitch wants two factors says why the user is logged out'
   online.twitch.hasTwoFactor = false;
   await user.autoLogin();
   await eventually(() => expect(user.state.auth).toBeUndefined());
-  expect(messages()).toEqual([expect.stringContaining('two factor authentication')]);
+  expect(messages()).toEqual([expect.stringContaining('Two-factor authentication is required')]);
 });
 
 test("the socket brings each event once, and follows the account's changes", async () => {

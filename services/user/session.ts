@@ -7,6 +7,7 @@ import {
   getPlatformService,
   type PlatformServiceInterface,
 } from 'services/platforms';
+import type { TwitchService } from 'services/platforms/twitch';
 import type { SceneCollectionsService } from 'services/scene-collections';
 import type { StreamSettingsService } from 'services/settings/streaming';
 import { clearPartition } from 'shell/client/embedded-page';
@@ -14,7 +15,13 @@ import { warnOfFailure } from 'util/requests';
 import { settlesWithin } from 'util/time';
 import type { UserService } from '.';
 import { isPlatformName } from './answers';
-import { lockedBox, offerTwoFactor, type RelogNotice, relogBox, twitchNotice } from './notices';
+import {
+  explainTwitchRefusal,
+  lockedBox,
+  type RelogNotice,
+  relogBox,
+  twitchNotice,
+} from './notices';
 import { type AuthResult, givenUp, listAccounts, type UserAuth } from './records';
 
 export type LoginPlatform = Pick<PlatformServiceInterface, 'validatePlatform'> | undefined;
@@ -29,6 +36,7 @@ export class Session {
   @Inject() private onboardingService!: OnboardingService;
   @Inject() private sceneCollectionsService!: SceneCollectionsService;
   @Inject() private streamSettingsService!: StreamSettingsService;
+  @Inject() private twitchService!: TwitchService;
   @Inject('UserService') private user!: UserService;
 
   async resume() {
@@ -142,7 +150,7 @@ export class Session {
     if (validation === EPlatformCallResult.TwitchTwoFactor) {
       void this.endForReturn();
       // At the start no login step is there to say why.
-      if (isOnStartup) void offerTwoFactor();
+      if (isOnStartup) void explainTwitchRefusal(this.twitchService.state.keyRefusal);
       return validation;
     }
     if (validation === EPlatformCallResult.TwitchScopeMissing) {

@@ -87,7 +87,7 @@ test('a failed login says so and stays; the next one with Twitch leads to the ed
 
   online.twitch.hasTwoFactor = false;
   await press('Log in with Twitch', main);
-  await answerBox(main, 'Twitch requires two factor authentication', 'Dismiss');
+  await answerBox(main, 'Two-factor authentication is required', 'Dismiss');
   await expect.poll(() => read('UserService', 'isLoggedIn'), patiently).toBe(false);
   online.twitch.hasTwoFactor = true;
   await press('Log in with Twitch', main);

@@ -220,10 +220,15 @@ test('every line of the chat arrives, and the connection ends with its app', asy
   const [heard, said]: unknown[][] = [[], []];
   Twitch.onChat.subscribe((line: object) => heard.push(line));
   const line = (name: string, text: string) => `:${name}!a@a.tmi.twitch.tv PRIVMSG #b :${text}\r\n`;
+  let answer = ':tmi.twitch.tv NOTICE * :Login authentication failed\r\n';
   server.on('connection', socket => {
     socket.on('message', frame => said.push(String(frame)));
-    socket.once('message', () => socket.send(`PING\r\n${line('ann', 'Hi')}${line('bo', ':)')}`));
+    socket.once('message', () => socket.send(answer));
   });
+  await expect(Twitch.subscribeToChat('room')).rejects.toThrow('Login authentication failed');
+  await eventually(() => expect(server.clients.size).toBe(0));
+  said.length = 0;
+  answer = `:tmi.twitch.tv 001 ann :Welcome\r\nPING\r\n${line('ann', 'Hi')}${line('bo', ':)')}`;
   await Twitch.subscribeToChat('room');
   await eventually(() => expect(said).toHaveLength(4));
   expect(said).toEqual([

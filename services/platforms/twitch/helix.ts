@@ -33,8 +33,11 @@ export const helix = {
     'POST',
     'chat/messages',
   ),
-  // The published description has neither of these two.
-  getFollows: call<{ to_id: string }, { total?: number }>('GET', 'users/follows'),
+  getFollowers: call<Helix.GetChannelFollowersParams, Helix.GetChannelFollowersResponse>(
+    'GET',
+    'channels/followers',
+  ),
+  // The published description lacks it.
   validateToken: endpointsAt(() => getAddress('twitchIdentity'))<object, { scopes: string[] }>(
     'GET',
     '/oauth2/validate',

@@ -7,6 +7,7 @@ import type { SettingsService } from 'services/settings';
 import type { GoLiveSettingsRecord } from 'services/settings/streaming/records';
 import { StreamError, type StreamErrorType } from 'services/streaming/stream-error';
 import { Utils } from 'services/utils';
+import type { GetStreamKeyResponse } from 'ts-twitch-api';
 import { describeFailure, warnOfFailure } from 'util/requests';
 import { readFailure, required, toCount } from '../answers';
 import { BasePlatformService, basePlatformState } from '../base-platform';
@@ -41,6 +42,8 @@ interface TwitchState extends PlatformState<TwitchSettings> {
   hasUpdateTagsPermission: boolean;
   hasPollsPermission: boolean;
   hasChatWritePermission: boolean;
+  /** In Twitch's words: what the user must do before the last check gives a stream key. */
+  keyRefusal: string;
 }
 
 const scopes = {
@@ -50,11 +53,12 @@ const scopes = {
 };
 
 const loginScopes = [
-  'channel_read',
-  'channel_editor',
+  'channel:read:stream_key',
   'user:edit:broadcast',
   scopes.tags,
   scopes.chat,
+  // Apps hear the chat with it.
+  'chat:read',
 ];
 
 const unlistedGame: Game = { id: '0', name: 'Unlisted', image: '' };
@@ -63,6 +67,8 @@ const errorTypesByMessage = new Map<string | undefined, StreamErrorType>([
   ['missing required oauth scope', 'TWITCH_MISSED_OAUTH_SCOPE'],
   ['Status contains banned words.', 'TWITCH_BANNED_WORDS'],
 ]);
+
+const readKey = ({ data }: GetStreamKeyResponse) => required(data?.[0]?.stream_key, 'stream key');
 
 /** In lower case; nothing for a failure of another kind. */
 function findRefusedTags(failure: unknown) {
@@ -82,6 +88,7 @@ export class TwitchService
     hasUpdateTagsPermission: false,
     hasPollsPermission: false,
     hasChatWritePermission: false,
+    keyRefusal: '',
     settings: {
       title: '',
       game: '',
@@ -114,6 +121,9 @@ export class TwitchService
   readonly gameImageSize = { width: 30, height: 40 };
   readonly liveDockEnabled = true;
   protected override readonly hasLastingKey = true;
+
+  /** As Twitch last gave or took it. */
+  private isBrandedContent?: boolean;
 
   override init() {
     super.init();
@@ -158,10 +168,14 @@ export class TwitchService
 
   override async validatePlatform() {
     try {
-      await this.fetchStreamKey();
+      readKey(await this.request(this.keyRequest));
       return EPlatformCallResult.Success;
     } catch (failure) {
-      if (readFailure(failure).status === 403) return EPlatformCallResult.TwitchTwoFactor;
+      const { status, result } = readFailure<HelixError>(failure);
+      if (status === 403) {
+        this.SET_KEY_REFUSAL(result?.message ?? '');
+        return EPlatformCallResult.TwitchTwoFactor;
+      }
       console.warn('Error fetching Twitch stream key', describeFailure(failure));
       return EPlatformCallResult.Error;
     }
@@ -180,6 +194,7 @@ export class TwitchService
     const channel = required(channels.data?.[0], 'channel');
     this.SET_PREPOPULATED(true);
     if (!isCurrent()) return;
+    this.isBrandedContent = channel.is_branded_content;
     const { hasTags, tags } = this.twitchTagsService.views;
     this.SET_STREAM_SETTINGS({
       // The next update replaces those of the channel.
@@ -240,10 +255,13 @@ export class TwitchService
         tags: mayUpdateTags ? tags : undefined,
         title,
         game_id: gameId,
-        is_branded_content: isBrandedContent,
+        // Twitch refuses the whole update when this comes too often.
+        is_branded_content:
+          isBrandedContent === this.isBrandedContent ? undefined : isBrandedContent,
         content_classification_labels: labels,
       };
       await this.requestTwitch(helix.modifyChannel({ broadcaster_id: this.twitchId }, patch));
+      this.isBrandedContent = isBrandedContent;
       this.UPDATE_STREAM_SETTINGS({
         title,
         game,
@@ -280,10 +298,11 @@ export class TwitchService
   }
 
   async fetchStreamKey() {
-    const { data } = await this.requestTwitch(
-      helix.getStreamKey({ broadcaster_id: this.twitchId }),
-    );
-    return required(data?.[0]?.stream_key, 'stream key');
+    return readKey(await this.requestTwitch(this.keyRequest));
+  }
+
+  private get keyRequest() {
+    return helix.getStreamKey({ broadcaster_id: this.twitchId });
   }
 
   override async fetchUserInfo() {
@@ -297,7 +316,8 @@ export class TwitchService
   }
 
   async fetchFollowers() {
-    return toCount((await this.requestTwitch(helix.getFollows({ to_id: this.twitchId }))).total);
+    const query = { broadcaster_id: this.twitchId };
+    return toCount((await this.requestTwitch(helix.getFollowers(query))).total);
   }
 
   async searchGames(text: string): Promise<Game[]> {
@@ -373,7 +393,13 @@ export class TwitchService
 
   protected override forgetAccount() {
     super.forgetAccount();
+    this.isBrandedContent = undefined;
     this.twitchTagsService.setTags([]);
+  }
+
+  @mutation()
+  private SET_KEY_REFUSAL(message: string) {
+    this.state.keyRefusal = message;
   }
 
   @mutation()

@@ -28,7 +28,8 @@ test('a go-live sets key and channel, and a second one without the window keeps 
     contentClassificationLabels: ['Gambling'],
     isBrandedContent: true,
   });
-  await prepareStream('twitch');
+  // Twitch would soon refuse the flag.
+  for (let n = 0; n < 3; n++) await prepareStream('twitch');
   expect(target()).toMatchObject({
     service: 'Twitch',
     server: 'auto',
@@ -85,6 +86,7 @@ test('the check at the login, permissions, categories and chat', async () => {
   expect(await twitch.validatePlatform()).toBe(EPlatformCallResult.Success);
   online.twitch.hasTwoFactor = false;
   expect(await twitch.validatePlatform()).toBe(EPlatformCallResult.TwitchTwoFactor);
+  expect(twitch.state.keyRefusal).toBe('Two-factor authentication is required');
   online.fail(/streams\/key/, 500);
   expect(await twitch.validatePlatform()).toBe(EPlatformCallResult.Error);
   expect(await twitch.fetchUserInfo()).toEqual({ username: 'ann' });

@@ -1,7 +1,7 @@
 import { $t } from 'services/i18n';
 import { EPlatformCallResult, type PlatformName } from 'services/platforms';
 import { type AuthResult, EAuthProcessState, givenUp } from 'services/user';
-import { offerTwoFactor } from 'services/user/notices';
+import { explainTwitchRefusal } from 'services/user/notices';
 import { Services } from 'views/services';
 import { showMessageBox } from 'views/shared/modals';
 import { showAuthFailure, startPlatformAuth } from 'views/shared/platform-auth';
@@ -15,7 +15,9 @@ const failures: AuthResult[] = [
 
 /** Tells the user of a failure. What was given up needs no word. */
 async function explain(result: AuthResult, merge = false) {
-  if (result === EPlatformCallResult.TwitchTwoFactor) await offerTwoFactor();
+  if (result === EPlatformCallResult.TwitchTwoFactor) {
+    await explainTwitchRefusal(Services.TwitchService.state.keyRefusal);
+  }
   if (result === EPlatformCallResult.Error) await showAuthFailure(merge);
 }
 

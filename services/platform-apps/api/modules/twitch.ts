@@ -19,6 +19,9 @@ const nickname = 'tarvo';
 /** From the start of a line, or its tags on: a viewer can write what looks like one. */
 const chatLine = /^(?:@\S+ )?:(\w+)!\w+@\w+\.tmi\.twitch\.tv PRIVMSG #\w+ :(.*)/s;
 
+/** The welcome, or why there is none. */
+const loginAnswer = /^:tmi\.twitch\.tv (001|NOTICE \*)[^:]* :(.*)/m;
+
 /** The user's Twitch chat. All apps share one connection. */
 export class TwitchModule extends Module {
   readonly moduleName = 'Twitch';
@@ -32,6 +35,7 @@ export class TwitchModule extends Module {
   @apiEvent() readonly onChat = new Subject<ApiChatMessage>();
 
   private connection?: WebSocket;
+  private login?: Promise<void>;
   /** The ids of the apps that have asked for it. */
   private readonly readers = new Set<string>();
 
@@ -72,7 +76,7 @@ export class TwitchModule extends Module {
     if (!this.readers.has(app.id)) return;
     if (this.connection?.readyState === WebSocket.OPEN) {
       console.log('Twitch chat is already connected.');
-      return;
+      return this.login;
     }
     this.connection?.close();
     const connection = new WebSocket(getAddress('twitchChat').replace('http', 'ws'));
@@ -87,11 +91,24 @@ export class TwitchModule extends Module {
     connection.on('message', frame => {
       for (const line of String(frame).split(/\r?\n/)) this.read(line, connection);
     });
-    connection.on('close', () => {
-      console.log('Disconnected from Twitch IRC');
-      if (this.connection === connection) this.connection = undefined;
-    });
     connection.on('error', error => console.log('WebSocket error:', error));
+    this.login = new Promise((resolve, reject) => {
+      connection.on('message', frame => {
+        const [, answer, text] = loginAnswer.exec(String(frame)) ?? [];
+        if (answer === '001') resolve();
+        if (answer !== 'NOTICE *') return;
+        reject(new Error(`Twitch refuses the chat: ${text}`));
+        connection.close();
+      });
+      connection.on('close', () => {
+        console.log('Disconnected from Twitch IRC');
+        // Another connection, or nobody's wish for one, has taken its place.
+        if (this.connection !== connection) return resolve();
+        this.connection = undefined;
+        reject(new Error('The connection to the chat of Twitch was closed'));
+      });
+    });
+    return this.login;
   }
 
   @apiMethod()

@@ -112,6 +112,10 @@ function readProvider({ query }: ReceivedRequest): Provider {
   demand(query.external && query.force_verify === '', 'external and force_verify');
   const named = providers.filter(provider => query[provider] === '');
   demand(named.length === 1, 'the name of one platform, or qmid');
-  if (named[0] === 'twitch') demand(query.scope, 'the scopes that Twitch is asked for');
+  if (named[0] === 'twitch') {
+    // Those of its older API, as "channel_read", are gone.
+    const isKnown = (scope: string) => /^[a-z]+(:[a-z_]+)+$/.test(scope);
+    demand(query.scope?.split(',').every(isKnown), 'the scopes that Twitch is asked for');
+  }
   return named[0];
 }

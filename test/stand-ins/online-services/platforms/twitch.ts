@@ -40,7 +40,10 @@ export class Twitch implements Service {
     is_branded_content: false,
   };
   streamKey: string;
-  scopes = ['user:edit:broadcast', 'channel:manage:broadcast', 'user:write:chat'];
+  scopes = [
+    ...['channel:read:stream_key', 'user:edit:broadcast', 'channel:manage:broadcast'],
+    ...['user:write:chat', 'chat:read'],
+  ];
   /** Without it the stream key is refused. */
   hasTwoFactor = true;
   /** In lower case. A title or a tag that has one is refused. */
@@ -49,6 +52,8 @@ export class Twitch implements Service {
   viewers: number | null = 12;
   followers = 340;
   readonly chatMessages: string[] = [];
+  /** How often the channel's flag for branded content may still be set. */
+  brandedContentChanges = 2;
 
   constructor(private tokens: Tokens) {
     this.streamKey = tokens.issue('twitch-key');
@@ -111,9 +116,9 @@ export class Twitch implements Service {
       this.admit<Helix.GetStreamsParams>(request, 'user_id');
       return { data: this.viewers === null ? [] : [this.describeStream(this.viewers)] };
     },
-    // The published description no longer has this call.
-    'GET /helix/users/follows': request => {
-      this.admit<{ to_id: string }>(request, 'to_id');
+    // Who they are, it tells only with another scope.
+    'GET /helix/channels/followers': (request): Helix.GetChannelFollowersResponse => {
+      this.admit<Helix.GetChannelFollowersParams>(request, 'broadcaster_id');
       return { total: this.followers, data: [] };
     },
     'POST /helix/chat/messages': (request): Helix.SendChatMessageResponse => {
@@ -156,7 +161,17 @@ export class Twitch implements Service {
     const game = findGame(game_id ?? this.channel.game_id);
     demand(game || !Number(game_id), 'the id of a game');
     if (rest.tags) this.checkScope('channel:manage:broadcast');
+    demand(rest.title !== '', 'a title');
+    const tags = rest.tags ?? [];
+    demand(tags.length <= 10, 'at most 10 tags');
+    demand(
+      tags.every(tag => /^[\p{L}\p{N}\p{M}]{1,25}$/u.test(tag)),
+      'tags of 1 to 25 letters and digits',
+    );
     this.moderate(rest);
+    if (rest.is_branded_content !== undefined && this.brandedContentChanges-- <= 0) {
+      throw new Refusal(409, 'The branded content flag was set too frequently');
+    }
 
     const enabled = new Set(this.channel.content_classification_labels);
     for (const { id, is_enabled } of labels) enabled[is_enabled ? 'add' : 'delete'](id);

@@ -12,10 +12,17 @@ interface TwitchTagsInputProps {
 }
 
 const mostTags = 10;
+const longestTag = 25;
 
 async function checkTags(_rule: unknown, tags: string[] = []) {
-  if (tags.every(tag => /^[\p{L}\p{N}\p{M}]+$/u.test(tag))) return;
-  throw new Error($t('Do not include special characters or spaces in your tag'));
+  if (!tags.every(tag => /^[\p{L}\p{N}\p{M}]+$/u.test(tag))) {
+    throw new Error($t('Do not include special characters or spaces in your tag'));
+  }
+  const tooLong = tags.find(tag => tag.length > longestTag);
+  if (!tooLong) return;
+  throw new Error(
+    $t('The tag "%{tag}" has more than %{max} characters', { tag: tooLong, max: longestTag }),
+  );
 }
 
 function logInAgain() {
