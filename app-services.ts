@@ -57,7 +57,7 @@ export { PerformanceService } from 'services/performance';
 export { PlatformAppStoreService } from 'services/platform-app-store';
 export { PlatformAppsService } from 'services/platform-apps';
 export { PlatformAppAssetsService } from 'services/platform-apps/assets';
-export { FacebookService } from 'services/platforms/facebook';
+export { FacebookScheduleService, FacebookService } from 'services/platforms/facebook';
 export { InstagramService } from 'services/platforms/instagram';
 export { KickService } from 'services/platforms/kick';
 export { TikTokService } from 'services/platforms/tiktok';

@@ -20,7 +20,8 @@ async function planVideo({ online, getService }: GoingLive) {
   const { id } = online.facebook.addLiveVideo('me', {
     title: 'Birthday',
     privacy: { value: 'SELF' },
-    event_params: { start_time: Math.round(Date.now() / 1000), status: 'SCHEDULED_UNPUBLISHED' },
+    status: 'SCHEDULED_UNPUBLISHED',
+    event_params: { start_time: Math.round(Date.now() / 1000) },
   });
   const facebook = getService<FacebookService>('FacebookService');
   return facebook.fetchStartStreamOptionsForVideo(id, 'me', 'me');

@@ -30,17 +30,21 @@ beforeAll(async () => {
     const snippet = { title, description: 'Planned', scheduledStartTime: now.toISOString() };
     online.youtube.addBroadcast({ snippet });
   }
-  online.facebook.addLiveVideo('3102', {
-    title: 'Painting',
-    description: 'With oil',
-    event_params: { start_time: Math.round(+now / 1000), status: 'SCHEDULED_UNPUBLISHED' },
-  });
   studio = new RunningStudio({ environment: { ...display.environment, ...online.environment } });
   await Preview.find(studio);
   await logInEverywhere(studio, online);
   await studio.evaluate(
     'main',
     `sm.getResource('StreamSettingsService').setSettings({ warnNoVideoSources: false })`,
+  );
+  const planned = { title: 'Painting', description: 'With oil', destinationType: 'page' };
+  await studio.evaluate(
+    'main',
+    `{
+      const { actions } = sm.getResource('FacebookService');
+      const planned = ${JSON.stringify({ ...planned, pageId: '3102' })};
+      actions.return.prepopulateInfo().then(() => actions.return.scheduleStream(${+now}, planned));
+    }`,
   );
   window = await GoLiveWindow.open(studio);
   dialog = window.dialog;

@@ -18,7 +18,7 @@ test('a stream goes to the chosen page, with the token of that page', async () =
   await facebook.putChannelInfo({ ...facebook.state.settings, title: 'New' });
   const [video] = site.liveVideos.values();
   expect(video).toMatchObject({ destination: '3102', title: 'New' });
-  expect(target().key).toBe(video.stream_url.split('/').at(-1));
+  expect(`${target().server}${target().key}`).toBe(video.secure_stream_url);
   expect(new URL(facebook.chatUrl).searchParams.get('fbVideoId')).toBe(video.id);
   expect([await facebook.fetchViewerCount(), await facebook.fetchFollowers()]).toEqual([34, 560]);
   await vi.waitFor(() => expect(site.chosenPageId).toBe('3102'), 10_000);
@@ -46,6 +46,41 @@ test('scheduled videos are listed, go live and are removed', async () => {
     { id: soon.id, status: 'LIVE_NOW', privacy },
   ]);
   await vi.waitFor(() => expect(site.chosenPageId).toBe('3101'), 10_000);
+});
+
+test('a planned video is listed until Facebook says that it is gone, to its own account only', async () => {
+  const { facebook, site, online, user, dropAccount } = await start();
+  await facebook.prepopulateInfo();
+  const list = async () => (await facebook.fetchAllVideos()).map(({ title }) => title);
+  const plan = (settings: object) =>
+    facebook.scheduleStream(Date.now(), { ...facebook.state.settings, ...settings });
+  const { id } = await plan({ title: 'On a page' });
+  await plan({ title: 'Timeline', destinationType: 'me' });
+  online.fail(`GET /v22.0/${id}`, 500, 1);
+  expect(await list()).toEqual(['Timeline']);
+  expect(await list()).toEqual(['On a page', 'Timeline']);
+
+  dropAccount();
+  user.takeRecord(online.account.makeRecord('twitch'));
+  expect(await list()).toEqual([]);
+  dropAccount();
+  user.takeRecord(online.account.makeRecord('facebook'));
+  // The pages, and with them their tokens, aren't known yet.
+  expect(await list()).toEqual(['Timeline']);
+  await facebook.prepopulateInfo();
+  site.liveVideos.delete(id);
+  expect(await list()).toEqual(['Timeline']);
+  const asked = online.requestsTo(`GET /v22.0/${id}`).length;
+  await list();
+  expect(online.requestsTo(`GET /v22.0/${id}`)).toHaveLength(asked);
+});
+
+test('a login that has lapsed is told as such', async () => {
+  const { facebook, online, prepareStream } = await start();
+  online.expireTokens('facebook');
+  const refusal = { type: 'FACEBOOK_OAUTH_EXPIRED', platform: 'facebook' };
+  await expect(facebook.prepopulateInfo()).rejects.toMatchObject(refusal);
+  await expect(prepareStream('facebook', { destinationType: 'me' })).rejects.toMatchObject(refusal);
 });
 
 test('without pages and groups the timeline is left; an account that may not stream is told', async () => {

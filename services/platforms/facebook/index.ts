@@ -23,15 +23,14 @@ import {
   describeChangedVideo,
   describeNewVideo,
   describeScheduledVideo,
+  isScheduled,
   isUpcoming,
   newVideoFields,
-  toLiveVideo,
   VIDEO_FIELDS,
 } from './live-videos';
 import type {
   DestinationType,
   FacebookDestination,
-  FacebookEvent,
   FacebookGoLiveSettings,
   FacebookGroup,
   FacebookLiveVideo,
@@ -39,13 +38,19 @@ import type {
   FacebookPermission,
   FacebookState,
 } from './records';
+import type { FacebookScheduleService, PlannedVideo } from './schedule';
 
 export type * from './records';
+export { FacebookScheduleService } from './schedule';
 
 const neededPermissions = ['publish_video', 'publish_to_groups'];
 /** Of refusals that say that the account is too new or too small. */
 const ineligibleSubcodes = new Set<unknown>([1363120, 1363144, 1969070]);
 const mostGames = 15;
+/** Of a refusal because the login has lapsed, which it does after some 60 days. */
+const lapsedLoginCode = 190;
+/** Of a refusal because there is no such thing, or none for this token. */
+const goneSubcode = 33;
 
 /** The chosen one while it exists, else the first. */
 const chooseId = (list: { id: string }[], chosen?: string) =>
@@ -81,6 +86,7 @@ export class FacebookService
     },
   };
 
+  @Inject() private facebookScheduleService!: FacebookScheduleService;
   @Inject() private usageStatisticsService!: UsageStatisticsService;
   @Inject() private windowsService!: WindowsService;
 
@@ -166,9 +172,10 @@ export class FacebookService
     const liveVideo = settings.liveVideoId
       ? await this.startScheduledVideo(settings.liveVideoId, settings)
       : await this.createLiveVideo(settings);
-    const key = required(liveVideo.stream_url?.split('/').at(-1), 'stream key');
+    const { secure_stream_url: address, stream_url } = liveVideo;
+    const key = required((address || stream_url)?.split('/').at(-1), 'stream key');
     const videoId = required(liveVideo.video?.id, 'video');
-    const server = getIngestServer('facebookIngest');
+    const server = address ? address.slice(0, -key.length) : getIngestServer('facebookIngest');
     this.setStreamTarget({ key, platform: 'facebook', streamType: 'rtmp_common', server });
 
     this.SET_STREAM_KEY(key);
@@ -222,14 +229,21 @@ export class FacebookService
     return this.postVideo(settings, id, VIDEO_FIELDS, describeChangedVideo(settings, switchToLive));
   }
 
-  scheduleStream(startTime: number, settings: FacebookGoLiveSettings) {
-    const path = `${this.views.getDestinationId(settings)}/live_videos`;
-    return this.postVideo(
+  async scheduleStream(startTime: number, settings: FacebookGoLiveSettings) {
+    const destinationId = this.views.getDestinationId(settings);
+    const video = await this.postVideo(
       settings,
-      path,
+      `${destinationId}/live_videos`,
       VIDEO_FIELDS,
       describeScheduledVideo(startTime, settings),
     );
+    this.facebookScheduleService.add({
+      id: video.id,
+      accountId: this.account?.id ?? '',
+      destinationType: settings.destinationType,
+      destinationId,
+    });
+    return video;
   }
 
   private async postVideo(
@@ -252,6 +266,7 @@ export class FacebookService
       { url: this.getGraphAddress(id), method: 'DELETE' },
       this.views.getDestinationToken(destinationType, destinationId),
     );
+    this.facebookScheduleService.remove(id);
   }
 
   async fetchVideo(
@@ -285,24 +300,28 @@ export class FacebookService
     };
   }
 
-  /** None when they can't be read. */
-  async fetchScheduledVideos(type: DestinationType, id: string, onlyUpcoming = false) {
-    const token = this.views.getDestinationToken(type, id);
-    const events = await this.fetchList<FacebookEvent>(`${id}/events`, {}, token).catch(() => []);
-    return (onlyUpcoming ? events.filter(isUpcoming) : events).map(toLiveVideo);
+  /** The scheduled ones, as far as they can be read. */
+  async fetchAllVideos(onlyUpcoming = false): Promise<FacebookLiveVideo[]> {
+    const planned = this.facebookScheduleService.listFor(this.account?.id);
+    const videos = (await Promise.all(planned.map(video => this.readPlanned(video)))).flat();
+    return onlyUpcoming ? videos.filter(isUpcoming) : videos;
   }
 
-  async fetchAllVideos(onlyUpcoming = false): Promise<FacebookLiveVideo[]> {
-    const destinations = [
-      ...this.state.facebookPages.map(({ id }) => ['page', id] as const),
-      ...this.state.facebookGroups.map(({ id }) => ['group', id] as const),
-      ['me', 'me'] as const,
-    ];
-    const lists = destinations.map(async ([destinationType, destinationId]) => {
-      const videos = await this.fetchScheduledVideos(destinationType, destinationId, onlyUpcoming);
-      return videos.map(video => ({ ...video, destinationType, destinationId }));
-    });
-    return (await Promise.all(lists)).flat();
+  private async readPlanned({ id, destinationType, destinationId }: PlannedVideo) {
+    const token = this.views.getDestinationToken(destinationType, destinationId);
+    // To anybody but its page it would seem to be gone.
+    if (!token) return [];
+    try {
+      const address = this.getGraphAddress(id, { fields: VIDEO_FIELDS });
+      const video = await platformRequest<FacebookLiveVideo>('facebook', address, token);
+      if (video.status === 'VOD') this.facebookScheduleService.remove(id);
+      return isScheduled(video) ? [{ ...video, destinationType, destinationId }] : [];
+    } catch (failure) {
+      rethrowIfLoggedOut(failure);
+      const error = readFailure<TypedError>(failure).result?.error;
+      if (error?.error_subcode === goneSubcode) this.facebookScheduleService.remove(id);
+      return [];
+    }
   }
 
   fetchPermissions() {
@@ -392,6 +411,7 @@ export class FacebookService
       return await platformRequest('facebook', request, token || true);
     } catch (failure) {
       const error = readFailure<TypedError>(failure).result?.error;
+      if (error?.code === lapsedLoginCode) this.fail('FACEBOOK_OAUTH_EXPIRED', failure);
       if (!ineligibleSubcodes.has(error?.error_subcode)) {
         this.fail('PLATFORM_REQUEST_FAILED', failure, describeTypedError(error));
       }

@@ -1,9 +1,11 @@
-import type { FacebookEvent, FacebookGoLiveSettings, FacebookLiveVideo } from './records';
+import type { FacebookGoLiveSettings, FacebookLiveVideo } from './records';
 
 export const VIDEO_FIELDS = [
   'title',
   'description',
+  'status',
   'stream_url',
+  'secure_stream_url',
   'planned_start_time',
   'permalink_url',
   'video',
@@ -15,12 +17,12 @@ export const newVideoFields = [
   'planned_start_time',
   'permalink_url',
   'stream_url',
+  'secure_stream_url',
   'dash_preview_url',
   'video',
 ];
 
 const day = 86_400_000;
-const scheduled = 'SCHEDULED_UNPUBLISHED';
 
 const toSeconds = (time: number | string) => Math.round(new Date(time).getTime() / 1000);
 
@@ -43,22 +45,13 @@ export function describeChangedVideo(settings: FacebookGoLiveSettings, switchToL
 
 export const describeScheduledVideo = (startTime: number, settings: FacebookGoLiveSettings) => ({
   ...describeNewVideo(settings),
-  event_params: { start_time: toSeconds(startTime), status: scheduled },
+  status: 'SCHEDULED_UNPUBLISHED',
+  event_params: { start_time: toSeconds(startTime) },
 });
 
-export const isUpcoming = ({ start_time }: FacebookEvent) =>
-  !start_time || Math.abs(Date.parse(start_time) - Date.now()) <= day;
+/** Until it goes live, is cancelled or has expired. */
+export const isScheduled = ({ status = '' }: FacebookLiveVideo) =>
+  ['SCHEDULED_UNPUBLISHED', 'SCHEDULED_LIVE'].includes(status);
 
-/** Facebook lists scheduled videos as events. */
-export const toLiveVideo = (event: FacebookEvent): FacebookLiveVideo => ({
-  id: event.id,
-  title: event.name,
-  description: event.description,
-  stream_url: '',
-  permalink_url: '',
-  event_params: { start_time: toSeconds(event.start_time || Date.now()), status: scheduled },
-  status: scheduled,
-  game: '',
-  video: { id: event.id },
-  broadcast_start_time: event.start_time,
-});
+export const isUpcoming = ({ planned_start_time }: FacebookLiveVideo) =>
+  !planned_start_time || Math.abs(Date.parse(planned_start_time) - Date.now()) <= day;

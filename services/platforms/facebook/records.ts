@@ -48,18 +48,13 @@ export interface FacebookPermission {
   status: string;
 }
 
-export interface FacebookEvent {
-  id: string;
-  name: string;
-  description: string;
-  start_time?: string;
-}
-
 export interface FacebookLiveVideo extends Partial<FacebookDestination> {
   id: string;
   title: string;
   description: string;
   stream_url: string;
+  /** The same with the server that Facebook has chosen. */
+  secure_stream_url?: string;
   permalink_url: string;
   /** What viewers watch; it has another id. */
   video: { id: string };

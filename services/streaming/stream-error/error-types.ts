@@ -36,6 +36,7 @@ export const errorTypes = {
     $t('Your YouTube account is not enabled for live streaming'),
   ),
   YOUTUBE_THUMBNAIL_UPLOAD_FAILED: entry(() => $t('Failed to upload the thumbnail')),
+  FACEBOOK_OAUTH_EXPIRED: entry(() => $t('Your login with Facebook has expired')),
   FACEBOOK_STREAMING_DISABLED: entry(() =>
     $t(
       "You're not eligible to Go Live, your profile needs to be at least 60 days old and your page needs to have at least 100 followers",

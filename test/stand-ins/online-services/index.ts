@@ -95,7 +95,10 @@ export async function startOnlineServices({ withIngests, onMistake }: Options = 
   const platforms = {
     twitch: new Twitch(tokens),
     youtube: new Youtube(tokens),
-    facebook: new Facebook(account, ingestOf('facebookIngest')),
+    facebook: new Facebook(account, {
+      fixed: ingestOf('facebookIngest'),
+      chosen: ingestOf('facebookNearby'),
+    }),
     trovo: new Trovo(tokens),
     tiktok: new TikTok(account, ingestOf('tiktok')),
     kick: new Kick(account, ingestOf('kick')),

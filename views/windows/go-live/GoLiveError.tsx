@@ -3,6 +3,7 @@ import { $t } from 'services/i18n';
 import { Services } from 'views/services';
 import { Translate } from 'views/shared/Translate';
 import {
+  ExpiredFacebookLogin,
   KickStreamKeySteps,
   MultistreamError,
   navigatePlatformMerge,
@@ -99,6 +100,8 @@ export function GoLiveError() {
           )}
         />
       );
+    case 'FACEBOOK_OAUTH_EXPIRED':
+      return <ExpiredFacebookLogin error={error} />;
     case 'FACEBOOK_STREAMING_DISABLED':
       return (
         <MessageLayout>

@@ -10,7 +10,7 @@ interface VideoChange {
   description?: string;
   status?: string;
   privacy?: { value: string };
-  event_params?: { start_time?: number; status?: string };
+  event_params?: { start_time?: number };
 }
 
 interface LiveVideo extends Omit<VideoChange, 'event_params'> {
@@ -18,6 +18,7 @@ interface LiveVideo extends Omit<VideoChange, 'event_params'> {
   /** "me", or the id of a page or group. */
   destination: string;
   stream_url: string;
+  secure_stream_url: string;
   permalink_url: string;
   planned_start_time?: string;
   video: { id: string };
@@ -43,7 +44,7 @@ export class Facebook implements Service {
 
   constructor(
     private account: Account,
-    private ingest: string,
+    private ingests: { fixed: string; chosen: string },
   ) {
     this.pages = [
       { id: '3101', name: 'Ann Plays', category: 'Gaming video creator' },
@@ -53,7 +54,7 @@ export class Facebook implements Service {
 
   describe({ status, message, reason }: Refusal) {
     const type = status === 401 ? 'OAuthException' : 'GraphMethodException';
-    return { error: { type, message, error_subcode: reason } };
+    return { error: { type, message, code: status === 401 ? 190 : 100, error_subcode: reason } };
   }
 
   readonly makerRoutes: Routes = {
@@ -90,20 +91,6 @@ export class Facebook implements Service {
       this.admit(request);
       return picture(`Ann ${id}`);
     },
-    'GET /v22.0/:destination/events': (request, destination) => {
-      this.admit(request, destination);
-      const planned = [...this.liveVideos.values()].filter(
-        video => video.destination === destination && video.status === 'SCHEDULED_UNPUBLISHED',
-      );
-      return {
-        data: planned.map(({ id, title, description, planned_start_time }) => ({
-          id,
-          name: title,
-          description,
-          start_time: planned_start_time,
-        })),
-      };
-    },
     'POST /v22.0/:destination/live_videos': (request, destination) => {
       this.admit(request, destination);
       if (!this.isEligible) throw new Refusal(400, 'This account may not go live', 1363144);
@@ -136,14 +123,16 @@ export class Facebook implements Service {
     }),
   };
 
-  /** With a `start_time` and a `status` in `event_params`, it is a scheduled one. */
+  /** It is live unless its `status` says otherwise. */
   addLiveVideo(destination: string, settings: VideoChange): LiveVideo {
     const [id, videoId] = [String(++this.lastId), String(++this.lastId)];
+    const key = this.account.tokens.issue('facebook-key');
     const video = {
       id,
       destination,
       status: 'LIVE_NOW',
-      stream_url: `${this.ingest}/${this.account.tokens.issue('facebook-key')}`,
+      stream_url: `${this.ingests.fixed}/${key}`,
+      secure_stream_url: `${this.ingests.chosen}/${key}`,
       permalink_url: `/${destination}/videos/${videoId}`,
       video: { id: videoId },
     };
@@ -172,14 +161,15 @@ export class Facebook implements Service {
 }
 
 function change(video: LiveVideo, { event_params = {}, ...rest }: VideoChange) {
-  const { start_time, status } = event_params;
+  const { start_time } = event_params;
   const privacies = ['EVERYONE', 'ALL_FRIENDS', 'SELF'];
   if (rest.privacy) demand(privacies.includes(rest.privacy.value), 'a known privacy');
   if (start_time !== undefined) {
     demand(Number.isInteger(start_time) && start_time < 1e11, 'a start_time in whole seconds');
-    video.planned_start_time = new Date(start_time * 1000).toISOString();
+    const time = new Date(start_time * 1000).toISOString();
+    video.planned_start_time = time.replace(/\.\d+Z$/, '+0000');
   }
-  return Object.assign(video, status && { status }, rest);
+  return Object.assign(video, rest);
 }
 
 /** An answer has the id, and no more than the request's `fields` names. */

@@ -40,7 +40,7 @@ function describeCut(description: string) {
   if (taken.length === description.length) return undefined;
   return $t('Too long for YouTube, which takes %{bytes} bytes. There it ends with "%{end}".', {
     bytes: descriptionBytes,
-    end: taken.slice(-20),
+    end: `…${[...taken.trimEnd()].slice(-20).join('')}`,
   });
 }
 

@@ -1,3 +1,4 @@
+import type { FacebookService } from 'services/platforms/facebook';
 import type { Game } from 'services/platforms/platform-interface';
 import { startPlatforms } from 'services/platforms/platforms.fixture';
 import { expect, test, vi } from 'vitest';
@@ -64,13 +65,11 @@ test('a search shows the answer to the last text, and keeps it over a failure', 
 });
 
 test('a scheduled video of Facebook that arrives late moves no stream', async () => {
-  const { online, getPlatformService } = await startPlatforms('facebook');
-  const start_time = Math.round(Date.now() / 1000);
-  const { id } = online.facebook.addLiveVideo('3102', {
-    title: 'Painting',
-    event_params: { start_time, status: 'SCHEDULED_UNPUBLISHED' },
-  });
-  await getPlatformService('facebook').prepopulateInfo();
+  const { getService } = await startPlatforms('facebook');
+  const facebook = getService<FacebookService>('FacebookService');
+  await facebook.prepopulateInfo();
+  const planned = { title: 'Painting', destinationType: 'page', pageId: '3102' } as const;
+  const { id } = await facebook.scheduleStream(Date.now(), planned);
   const { FacebookEditStreamInfoModule } = await import('./facebook/facebook-module');
   const privacy = { value: 'SELF' } as const;
   const value = { title: 'Mine', destinationType: 'page', pageId: '3101', privacy } as const;

@@ -127,9 +127,9 @@ function OptionalFields() {
   );
 }
 
-function toOption({ id, title, event_params }: FacebookLiveVideo) {
-  const seconds = Number(event_params?.start_time);
-  return { value: id, label: seconds ? `${title} ${describeCalendarTime(seconds * 1000)}` : title };
+function toOption({ id, title, planned_start_time = '' }: FacebookLiveVideo) {
+  const start = Date.parse(planned_start_time);
+  return { value: id, label: start ? `${title} ${describeCalendarTime(start)}` : title };
 }
 
 function Events() {
