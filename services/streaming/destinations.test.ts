@@ -274,11 +274,20 @@ test('a declined start prepares nobody', async () => {
   expect([online.twitter.broadcasts, streaming.views.lifecycle]).toEqual([[], 'empty']);
 });
 
-test('a stream that is ended for a logout is gone when the platforms have heard of it', async () => {
-  const { streaming, online, choose } = await startGoingLive('twitter');
+test('a stream, or its start, that ends for a logout is gone when the platforms have heard of it', async () => {
+  const { streaming, online, choose } = await startGoingLive('twitter', 'tiktok');
+  await streaming.prepopulateInfo(['tiktok']);
   await streaming.goLive(choose({ twitter: {} }));
   await streaming.endStream();
-  expect([streaming.isStreaming, online.twitter.broadcasts[0].hasEnded]).toEqual([false, true]);
+  const { arrived, release } = online.hold('GET /api/v1/rst/ingest');
+  void streaming.goLive(choose({ twitter: {}, tiktok: {} }));
+  await arrived;
+  const end = streaming.endStream();
+  release();
+  await end;
+  expect(streaming.isStreaming).toBe(false);
+  const broadcasts = [...online.twitter.broadcasts, ...online.tiktok.broadcasts];
+  expect(broadcasts.map(({ hasEnded }) => hasEnded)).toEqual([true, true, true]);
 });
 
 test('the stream after a planned event is as the user had the one before', async () => {

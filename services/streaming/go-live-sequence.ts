@@ -45,6 +45,8 @@ export class GoLiveSequence {
   @Inject() private youtubeService!: YoutubeService;
 
   isRunning = false;
+  /** Settled once the last run has ended, and with it what came to nothing. */
+  ended: Promise<unknown> = Promise.resolve();
 
   private isWanted = () => false;
 
@@ -55,7 +57,13 @@ export class GoLiveSequence {
   ) {}
 
   /** Without settings it is unattended, and takes the saved ones. */
-  async run(given?: GoLiveSettingsRecord) {
+  run(given?: GoLiveSettingsRecord) {
+    const run = this.runToItsEnd(given);
+    this.ended = run.catch(() => {});
+    return run;
+  }
+
+  private async runToItsEnd(given?: GoLiveSettingsRecord) {
     this.isRunning = true;
     this.isWanted = this.userService.watchAccount();
     try {

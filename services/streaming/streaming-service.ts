@@ -375,7 +375,8 @@ export class StreamingService extends StatefulService<StreamingServiceState> {
   }
 
   private untilPlatformsAreTold() {
-    return settlesWithin(farewellLimit, this.transmission.platformsTold);
+    const areTold = this.sequence.ended.then(() => this.transmission.platformsTold);
+    return settlesWithin(farewellLimit, areTold);
   }
 
   /** Only while the stream is offline. */
