@@ -52,16 +52,17 @@ export class ChannelInformation {
     this.reading = undefined;
   }
 
-  /** For a start without the window. What fails here, the platform's own step will tell. */
-  async readMissing() {
-    const services = this.streaming.views.enabledPlatforms.map(name => getPlatformService(name));
-    const readings = services
-      .filter(({ state }) => !state.isPrepopulated)
-      .map(service =>
-        service
-          .prepopulateInfo()
-          .catch(failure => warnOfFailure(`${service.displayName} could not be read`, failure)),
-      );
+  /**
+   * For a start without the window, which would else put an old title in the place of one that was given on
+   * the platform's site. What fails here, the platform's own step will tell.
+   */
+  async readAgain() {
+    const readings = this.streaming.views.enabledPlatforms.map(name => {
+      const service = getPlatformService(name);
+      return service
+        .prepopulateInfo()
+        .catch(failure => warnOfFailure(`${service.displayName} could not be read`, failure));
+    });
     await Promise.all(readings);
   }
 

@@ -216,8 +216,8 @@ test.each<{ name: string; end: (studio: GoingLive) => unknown }>([
   expect(streaming.state.info).toMatchObject({ lifecycle: 'empty', error: null });
 });
 
-test('without the window the channels are read first, and keep their titles', async () => {
-  const { streaming, streamSettings, online, choose, reached } = await startGoingLive(
+test('without the window the channels are read first, each time, and keep their titles', async () => {
+  const { streaming, streamSettings, online, choose, reached, endStream } = await startGoingLive(
     'kick',
     'twitch',
   );
@@ -227,6 +227,10 @@ test('without the window the channels are read first, and keep their titles', as
   expect(owners(reached())).toEqual(['kick-key', 'twitch-key']);
   expect(online.kick.broadcasts[0].settings.title).not.toBe('');
   expect(online.requestsTo(twitchUpdate)).toEqual([]);
+  await endStream();
+  online.kick.title = 'Changed on the site';
+  await streaming.toggleStreaming();
+  expect(online.kick.broadcasts[1].settings.title).toBe('Changed on the site');
 });
 
 test("Kick's missing key stops everything, and a failure of the relay doesn't hide it", async () => {

@@ -73,7 +73,7 @@ export class GoLiveSequence {
       await this.channels.lastUpdate;
       this.streaming.RESET_STREAM_INFO();
       this.streaming.UPDATE_STREAM_INFO({ isUnderWay: true });
-      if (!given) await this.channels.readMissing();
+      if (!given) await this.channels.readAgain();
       if (this.isWanted()) await this.runChecklist(this.takeSettings(given), !given);
     } finally {
       this.isRunning = false;

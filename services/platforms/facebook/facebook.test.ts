@@ -15,9 +15,10 @@ test('a stream goes to the chosen page, with the token of that page', async () =
   expect(facebook.state.userAvatar).toMatch(/^data:image\/.+;base64,./);
 
   await prepareStream('facebook', { title: 'Hi', pageId: '3102' });
-  await facebook.putChannelInfo({ ...facebook.state.settings, title: 'New' });
   const [video] = site.liveVideos.values();
-  expect(video).toMatchObject({ destination: '3102', title: 'New' });
+  video.privacy = { value: 'SELF' };
+  await facebook.putChannelInfo({ ...facebook.state.settings, title: 'New' });
+  expect(video).toMatchObject({ destination: '3102', title: 'New', privacy: { value: 'SELF' } });
   expect(`${target().server}${target().key}`).toBe(video.secure_stream_url);
   expect(new URL(facebook.chatUrl).searchParams.get('fbVideoId')).toBe(video.id);
   expect([await facebook.fetchViewerCount(), await facebook.fetchFollowers()]).toEqual([34, 560]);

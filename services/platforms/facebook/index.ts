@@ -5,6 +5,7 @@ import type { GoLiveSettingsRecord } from 'services/settings/streaming/records';
 import type { UsageStatisticsService } from 'services/usage-statistics';
 import type { WindowsService } from 'services/windows';
 import { openExternal } from 'shell/client/external';
+import { getChangedParams } from 'util/records';
 import { authorizedHeaders, describeFailure, sendRequest, warnOfFailure } from 'util/requests';
 import { forThisAccount, rethrowIfLoggedOut, toMakerRequest } from '../account-requests';
 import { describeTypedError, readFailure, required, type TypedError, toCount } from '../answers';
@@ -201,7 +202,10 @@ export class FacebookService
   async putChannelInfo(settings: FacebookGoLiveSettings) {
     const { liveVideoId } = this.state.settings;
     if (!liveVideoId) throw new Error('There is no live video on Facebook to update');
-    await this.updateLiveVideo(liveVideoId, settings);
+    // The rest may have been changed on Facebook's site since.
+    const edited = getChangedParams(this.state.settings, settings);
+    const change = describeChangedVideo(edited, false);
+    await this.postVideo(settings, liveVideoId, VIDEO_FIELDS, change);
     this.UPDATE_STREAM_SETTINGS({ ...settings, liveVideoId });
   }
 

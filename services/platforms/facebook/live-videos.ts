@@ -26,13 +26,20 @@ const day = 86_400_000;
 
 const toSeconds = (time: number | string) => Math.round(new Date(time).getTime() / 1000);
 
-export const describeNewVideo = ({ title, description, privacy }: FacebookGoLiveSettings) => ({
+export const describeNewVideo = ({
+  title,
+  description,
+  privacy,
+}: Partial<FacebookGoLiveSettings>) => ({
   title,
   description,
   ...(privacy?.value && { privacy }),
 });
 
-export function describeChangedVideo(settings: FacebookGoLiveSettings, switchToLive: boolean) {
+export function describeChangedVideo(
+  settings: Partial<FacebookGoLiveSettings>,
+  switchToLive: boolean,
+) {
   const { event_params: event = {} } = settings;
   const status = switchToLive && { status: 'LIVE_NOW' };
   const start = event.start_time && { start_time: toSeconds(event.start_time) };

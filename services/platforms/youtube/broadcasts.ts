@@ -1,4 +1,5 @@
 import type { CanvasDisplay } from 'services/video/canvas-display';
+import { withoutGaps } from 'util/records';
 import type { PlatformSettings } from '../platform-interface';
 import type { Broadcast, Video } from './data-api';
 import { toYoutubeTexts } from './texts';
@@ -41,20 +42,28 @@ export function describeNewBroadcast(settings: YoutubeSettings): Broadcast {
   };
 }
 
-/** YouTube resets what an update leaves out, and refuses some changes while the broadcast is live. */
+/**
+ * What isn't given stays as it is: YouTube resets what an update leaves out. It refuses some changes while
+ * the broadcast is live.
+ */
 export function describeChangedBroadcast(
   broadcast: Broadcast,
-  settings: YoutubeSettings,
+  settings: Partial<YoutubeSettings>,
   isLive: boolean,
 ): Broadcast {
-  const wanted = describeNewBroadcast(settings);
   const current = broadcast.contentDetails ?? {};
-  const { enableAutoStart, projection, latencyPreference, monitorStream } = current;
+  const { title = '', description = '' } = broadcast.snippet ?? {};
+  const wanted = describeNewBroadcast({ title, description, ...withoutGaps(settings) });
+  const { enableAutoStart, enableAutoStop, enableDvr, monitorStream } = current;
+  const { projection, latencyPreference } = current;
   return {
     id: broadcast.id,
     snippet: wanted.snippet,
     contentDetails: {
-      ...wanted.contentDetails,
+      enableAutoStop,
+      enableDvr,
+      ...{ enableAutoStart, projection, latencyPreference },
+      ...withoutGaps(wanted.contentDetails!),
       ...(isLive && { enableAutoStart, projection, latencyPreference }),
       enableEmbed: current.enableEmbed,
       recordFromStart: current.recordFromStart,
@@ -65,7 +74,7 @@ export function describeChangedBroadcast(
         broadcastStreamDelayMs: monitorStream?.broadcastStreamDelayMs,
       },
     },
-    status: { ...broadcast.status, ...wanted.status },
+    status: { ...broadcast.status, ...withoutGaps(wanted.status!) },
   };
 }
 

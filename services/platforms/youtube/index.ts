@@ -8,6 +8,7 @@ import type {
 } from 'services/settings/streaming/records';
 import type { UsageStatisticsService } from 'services/usage-statistics';
 import { openExternal } from 'shell/client/external';
+import { getChangedParams } from 'util/records';
 import {
   authorizedHeaders,
   describeFailure,
@@ -281,10 +282,13 @@ export class YoutubeService
     if (settings.categoryId !== categoryId) {
       await this.updateCategory(broadcastId, settings.categoryId);
     }
-    await this.updateBroadcast(broadcastId, settings, true);
+    // The rest may have been changed on YouTube's site since.
+    const changes = getChangedParams(this.state.settings, settings);
+    const edited = { ...changes, categoryId: settings.categoryId };
+    await this.updateBroadcast(broadcastId, edited, true);
     const verticalId = this.state.verticalBroadcast.id;
     if (verticalId) {
-      await this.updateBroadcast(verticalId, settings, this.streamingService.isStreaming, true);
+      await this.updateBroadcast(verticalId, edited, this.streamingService.isStreaming, true);
     }
     this.UPDATE_STREAM_SETTINGS({ ...settings, broadcastId });
   }
@@ -338,7 +342,12 @@ export class YoutubeService
     return broadcast;
   }
 
-  async updateBroadcast(id: string, settings: YoutubeSettings, isLive = false, isVertical = false) {
+  async updateBroadcast(
+    id: string,
+    settings: Partial<YoutubeSettings>,
+    isLive = false,
+    isVertical = false,
+  ) {
     const title = isVertical && settings.title ? makeVerticalTitle(settings.title) : settings.title;
     const current = await this.fetchBroadcast(id);
     const broadcast = await this.requestYoutube(

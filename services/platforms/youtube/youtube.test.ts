@@ -43,7 +43,9 @@ test('a go-live makes a broadcast with its stream, and an update keeps what is f
     latencyPreference: 'low',
     thumbnail: 'default',
   } as const;
+  site.broadcasts.get(id)!.status!.privacyStatus = 'private';
   await youtube.putChannelInfo({ ...youtube.state.settings, ...changes });
+  expect(site.broadcasts.get(id)!.status!.privacyStatus).toBe('private');
   expect(site.videos.get(id)!.snippet).toMatchObject({ title: 'New', categoryId: '10' });
   expect(site.broadcasts.get(id)!.contentDetails!.latencyPreference).toBe('normal');
   expect([await youtube.fetchViewerCount(), await youtube.fetchFollowers()]).toEqual([23, 1200]);
