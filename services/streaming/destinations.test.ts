@@ -243,6 +243,16 @@ const endings: Record<string, (studio: GoingLive) => unknown> = {
     const { arrived, release } = online.hold('GET /api/v1/rst/ingest');
     void arrived.then(() => streaming.stopStreaming()).then(release);
   },
+  'a stop while the engine waits for a silent server'({ obs, signal, streaming }) {
+    const { OBS_service_startStreaming: start, OBS_service_stopStreaming: stop } = obs.NodeObs;
+    vi.mocked(start).mockImplementation(() => {
+      setImmediate(() => {
+        signal('horizontal', 'starting');
+        if (streaming.views.isGoingLive) void streaming.stopStreaming();
+      });
+    });
+    vi.mocked(stop).mockImplementation(() => void setImmediate(signal, 'horizontal', 'stop'));
+  },
   'an engine that refuses the stream'({ obs, signal }) {
     vi.mocked(obs.NodeObs.OBS_service_startStreaming).mockImplementation(() => {
       setImmediate(signal, 'horizontal', 'stop', -2);

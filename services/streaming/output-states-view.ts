@@ -98,9 +98,12 @@ export class OutputStatesView<State> extends ViewHandler<State> {
     return this.info.checklist;
   }
 
-  /** Not yet a stream: the checklist of its start is still being worked through. */
+  /** Nobody sees it yet: the checklist of its start is still being worked through. */
   get isGoingLive() {
-    return this.info.isUnderWay && this.lifecycle === 'runChecklist' && !this.isStreaming;
+    const { streamingStatus: status } = this.streamingState;
+    const isBeforeStream =
+      status === EStreamingState.Offline || status === EStreamingState.Starting;
+    return this.info.isUnderWay && this.lifecycle === 'runChecklist' && isBeforeStream;
   }
 
   get isLoading() {

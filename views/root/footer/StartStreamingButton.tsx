@@ -52,6 +52,8 @@ export default function StartStreamingButton({ disabled = false }: { disabled?: 
   }));
   const isChanging = status === EStreamingState.Starting || status === EStreamingState.Ending;
   const seconds = useCountdown(status, delaySeconds, isChanging && delayEnabled);
+  // With a delay the button tells how much of it is left, and ends it.
+  const leadsToChecklist = isGoingLive && !(isChanging && delayEnabled);
 
   return (
     <Button
@@ -59,9 +61,9 @@ export default function StartStreamingButton({ disabled = false }: { disabled?: 
       style={{ minWidth: 130 }}
       className={cx({ 'button--soft-warning': status !== EStreamingState.Offline })}
       disabled={disabled || (isChanging && seconds === 0)}
-      onClick={isGoingLive ? showChecklist : startOrEndStream}
+      onClick={leadsToChecklist ? showChecklist : startOrEndStream}
     >
-      {isGoingLive ? (
+      {leadsToChecklist ? (
         $t('Starting')
       ) : (
         <StreamButtonLabel status={status} seconds={delayEnabled ? seconds : undefined} />
