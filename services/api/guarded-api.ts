@@ -17,9 +17,11 @@ export const notAvailable: JsonRpcError = {
 
 export class ResourceRefusal extends Error {}
 
-/** They belong to the machinery of services and objects, not to what one offers. */
+const machinery = ['store', 'init', 'actions', 'return', 'getServiceViews'];
+
+/** It belongs to the machinery of services and objects, not to what one offers. */
 export const isHiddenMember = (name: string) =>
-  name === 'store' || name === 'init' || name.startsWith('_') || name in Object.prototype;
+  machinery.includes(name) || name.startsWith('_') || name in Object.prototype;
 
 /** As an id or a key in the state, that name leads to what every object inherits, in every window. */
 function refusePrototype(value: unknown) {

@@ -136,7 +136,7 @@ export const openMembers = {
     'validateSource', 'views',
   ],
   EditorCommandsService: [
-    'actions', 'clear', 'executeCommand', 'joinCommands', 'nextRedo', 'nextRedoDescription',
+    'clear', 'executeCommand', 'joinCommands', 'nextRedo', 'nextRedoDescription',
     'nextUndo', 'nextUndoDescription', 'nudgeActiveItemsDown', 'nudgeActiveItemsLeft',
     'nudgeActiveItemsRight', 'nudgeActiveItemsUp', 'redo', 'state', 'takeBackJoined', 'undo',
   ],

@@ -145,6 +145,7 @@ test.each<[number, JsonRpcRequest]>([
   [-32601, request('ScenesService', 'store')],
   [-32601, request('UserService', ['store'] as never)],
   [-32601, request('UserService', 'init')],
+  [-32601, request('ScenesService', 'getServiceViews', { name: 'RealmService' })],
   [-32601, request('UserService', 'constructor')],
   [-32601, request('ScenesService', '__proto__')],
   [-32000, request('SourcesService', 'UPDATE_SOURCE', { id: '__proto__', name: 'Polluted' })],
