@@ -29,6 +29,30 @@ const recordOf =
       check(record[member], `${name}.${member}`);
   };
 
+const flag = optional(asBoolean);
+const number = optional(asNumber);
+const point = optional(recordOf({ x: number, y: number }));
+const crop = optional(recordOf({ top: number, bottom: number, left: number, right: number }));
+const transform = recordOf({ position: point, scale: point, crop, rotation: number });
+const itemSettings = recordOf({
+  visible: flag,
+  locked: flag,
+  streamVisible: flag,
+  recordingVisible: flag,
+  transform: optional(transform),
+  scaleFilter: number,
+  blendingMode: number,
+  blendingMethod: number,
+});
+const soundSettings = recordOf({
+  muted: flag,
+  forceMono: flag,
+  mixerHidden: flag,
+  syncOffset: number,
+  audioMixers: number,
+  monitoringType: number,
+});
+
 const named = { name: asText };
 const newSource = { name: asText, type: asText, settings: optional(asRecord) };
 const newScene = { sceneId: optional(asId), duplicateSourcesFromScene: optional(asId) };
@@ -36,8 +60,8 @@ const itemSwitches = {
   setVisibility: { visible: asBoolean },
   setStreamVisible: { streamVisible: asBoolean },
   setRecordingVisible: { recordingVisible: asBoolean },
-  setTransform: { transform: asRecord },
-  setSettings: { settings: asRecord },
+  setTransform: { transform },
+  setSettings: { settings: itemSettings },
   rotate: { degrees: asNumber },
 };
 
@@ -46,16 +70,17 @@ const checksByMethod: {
   [Name in keyof OpenMembers]?: { [Method in OpenMembers[Name]]?: Checks };
 } = {
   AudioService: {
-    setFader: { sourceId: asId, fader: asRecord },
-    setSettings: { sourceId: asId, settings: asRecord },
+    setFader: { sourceId: asId, fader: recordOf({ deflection: number, mul: number }) },
+    setSettings: { sourceId: asId, settings: soundSettings },
   },
   AudioSource: {
     setDeflection: { deflection: asNumber },
     setHidden: { hidden: asBoolean },
     setMul: { mul: asNumber },
     setMuted: { muted: asBoolean },
-    setSettings: { settings: asRecord },
+    setSettings: { settings: soundSettings },
   },
+  NotificationsService: { push: { notification: recordOf({ message: optional(asText) }) } },
   Scene: {
     createAndAddSource: newSource,
     createFolder: named,

@@ -49,6 +49,12 @@ test('a client walks from the active scene to items, folders and selections, and
   const tint = call('SourceFiltersService', 'add', sourceId, 'color_filter', 'Tint');
   expect(tint).toMatchObject({ name: 'Tint', type: 'color_filter', visible: true });
 
+  const { error } = ask(item.resourceId, 'setTransform', { position: { x: 'left' } });
+  expect(error?.message).toMatch('transform.position.x must be a number');
+  call(item.resourceId, 'setTransform', { position: { x: 5 }, rotation: 90 });
+  expect(call(item.resourceId, 'transform')).toMatchObject({ position: { x: 5 }, rotation: 90 });
+  call(item.resourceId, 'resetTransform');
+
   call(item.resourceId, 'centerOnScreen');
   call(item.resourceId, 'setLocked', true);
   expect(call(item.resourceId, 'transform').position).toEqual({ x: 910, y: 490 });
