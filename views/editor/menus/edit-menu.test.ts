@@ -99,6 +99,17 @@ test('a value is set, ticked and named in the history', () => {
   expect(labels(ticked)).toEqual(['Disable', 'Bottom Field First']);
   find(onItem(), "Undo Set blending mode 'Multiply'").click!();
   expect(film.blendingMode).toBe(0);
+
+  // What can't be told apart on the screen is one entry; values from elsewhere stay as they are.
+  film.setScaleFilter(4);
+  film.source.setDeinterlaceMode(6);
+  const choices = (menu: string) =>
+    find(onItem(), menu)
+      .submenu!.filter(({ label }) => label)
+      .map(({ label, checked }) => (checked ? `${label} ✓` : label));
+  expect(choices('Scale Filtering')).toEqual(['Disable', 'Point', 'Bilinear ✓']);
+  const orders = ['Top Field First', 'Bottom Field First ✓'];
+  expect(choices('Deinterlacing')).toEqual(['Disable', 'Yadif', 'Yadif 2x ✓', ...orders]);
 });
 
 test('each entry of "Transform" does what it says', () => {
