@@ -115,7 +115,7 @@ const offered: SourceType[] = [
       flag('is_local_file', 'Local File', true),
       file('local_file', 'Local File', mediaFiles, { visible: it => !!it.is_local_file }),
       text('input', 'Input', '', { visible: it => !it.is_local_file }),
-      flag('looping', 'Loop', false),
+      flag('looping', 'Loop', false, { visible: it => !!it.is_local_file }),
       flag('restartWhenShown', 'Restart playback when source becomes active', true),
       flag('hw_decode', 'Use hardware decoding when available', false, hidden),
       flag('clearWhenEnded', 'Show nothing when playback ends', true),

@@ -13,6 +13,10 @@ export interface MovieOptions {
   deinterlace: { doubleRate: boolean; bottomFirst: boolean } | null;
 }
 
+/** It has no end of its own: a camera on the network, another computer, a radio station. */
+export const isLiveStream = ({ input, info }: Pick<MovieOptions, 'input' | 'info'>) =>
+  input.isLive && info.seconds === null;
+
 /** In seconds. Longer music is read anew for each round, where some formats begin with a moment of silence. */
 const longestKeptRound = 120;
 
@@ -29,7 +33,8 @@ export function movieCommand(options: MovieOptions): string[] {
   const { video, hasSound } = info;
   const from = keepsRound(options) ? 0 : options.from;
   const decoder = video?.decoder ? ['-c:v', video.decoder] : [];
-  const file = ['-threads', '4', ...decoder, ...input.arguments];
+  const hurry = isLiveStream(options) ? ['-fflags', 'nobuffer', '-analyzeduration', '1M'] : [];
+  const file = ['-threads', '4', ...hurry, ...decoder, ...input.arguments];
   const place = from > 0 ? ['-ss', from.toFixed(3)] : [];
   const rounds = loops && !keepsRound(options) ? ['-stream_loop', '-1'] : [];
   const command = ['-v', 'error', '-nostdin'];
@@ -59,7 +64,8 @@ export function movieCommand(options: MovieOptions): string[] {
   return command;
 }
 
-function pictureFilters(video: VideoTrack, { speed, deinterlace }: MovieOptions): string[] {
+function pictureFilters(video: VideoTrack, options: MovieOptions): string[] {
+  const { speed, deinterlace } = options;
   const filters: string[] = [];
   if (deinterlace) {
     const { doubleRate, bottomFirst } = deinterlace;
@@ -68,7 +74,8 @@ function pictureFilters(video: VideoTrack, { speed, deinterlace }: MovieOptions)
   if (speed !== 1) filters.push(`setpts=PTS/${speed}`);
   // Even times, from the very beginning: the number of a picture says when it is due.
   filters.push(`fps=${video.framesPerSecond}:start_time=0`);
-  if (!video.isPlain) {
+  // A sender can change its size at any time.
+  if (!video.isPlain || isLiveStream(options)) {
     const { width, height, hasAlpha, hasUnknownColours } = video;
     const colours = [];
     if (hasUnknownColours) colours.push(`in_color_matrix=${height >= 720 ? 'bt709' : 'smpte170m'}`);

@@ -4,7 +4,7 @@ import { planarLength } from '../compositor/planar-length';
 import type { EngineTime, SoundSink } from '../parts';
 import { sampleBytes, samplesPerMs } from '../sound/samples';
 import type { MediaStreams, OpenStream } from './media-streams';
-import { type MovieOptions, movieCommand } from './movie-command';
+import { isLiveStream, type MovieOptions, movieCommand } from './movie-command';
 import { PicturePlaces } from './picture-places';
 
 /** Pictures that wait while nothing else is missing. */
@@ -19,9 +19,13 @@ const usualSoundMs = 1500;
 const mostSoundMs = 20_000;
 /** Between the first picture and its sound. */
 const headStartMs = 50;
+/** Of a live stream so much is kept, for pictures that come unevenly. */
+const liveSlackMs = 100;
 /** A source that falls further behind goes on from where it is. */
 const latestMs = 400;
 const lookEveryMs = 50;
+/** A sender that says nothing for so long is gone, though its connection may stand. */
+const longestSilenceMs = 10_000;
 const bytesAMs = samplesPerMs * sampleBytes;
 
 /** One run of a media file: pictures when they are due, and sound a little ahead of them. */
@@ -48,6 +52,7 @@ export class Movie {
   /** When the first picture is due; null until there is one. */
   private start: EngineTime | null = null;
   private hasAll = false;
+  private lastArrival = performance.now();
   private isFrozen = false;
 
   constructor(
@@ -149,6 +154,7 @@ export class Movie {
 
   private onFrame(address: number) {
     if (this.ended) return;
+    this.lastArrival = performance.now();
     this.waiting.push(address);
     this.readFrames++;
     const now = performance.now();
@@ -164,6 +170,7 @@ export class Movie {
 
   private onSound(data: Uint8Array) {
     if (this.ended) return;
+    this.lastArrival = performance.now();
     if (this.start === null) {
       if (this.places) {
         this.earlySound.push(data);
@@ -191,7 +198,12 @@ export class Movie {
   }
 
   private look() {
+    const silence = performance.now() - this.lastArrival;
+    if (silence > longestSilenceMs && isLiveStream(this.options)) {
+      this.finish('Nothing arrives any more');
+    }
     if (this.start === null) return;
+    this.catchUp();
     // Also while nobody asks for pictures: the sound of a hidden file needs the command to go on.
     this.advance(performance.now());
     this.balance();
@@ -203,6 +215,15 @@ export class Movie {
 
   private get hasSound(): boolean {
     return this.options.info.hasSound;
+  }
+
+  /** A sender waits for nobody: what has piled up on the way from it is left out. */
+  private catchUp() {
+    if (this.waiting.length < usualFrames - 1 || !isLiveStream(this.options)) return;
+    const picturesAhead = this.waiting.length * this.frameMs - liveSlackMs;
+    const soundAhead = this.soundEnd - performance.now() - enoughSoundMs;
+    const ahead = this.hasSound ? Math.min(picturesAhead, soundAhead) : picturesAhead;
+    if (ahead > 0) this.start! -= ahead;
   }
 
   /** Whichever of picture and sound is short lets the other one run ahead. */

@@ -34,13 +34,8 @@ export async function probeMedia(input: MediaInput): Promise<MediaInfo> {
   if (running >= atATime) await new Promise<void>(resolve => waiting.push(resolve));
   else running++;
   try {
-    const show = ['-show_streams', '-show_format', '-of', 'json'];
-    const { stdout } = await promisify(execFile)(
-      'ffprobe',
-      ['-v', 'error', ...show, ...input.arguments],
-      { timeout: timeLimitMs, maxBuffer: 8 * 1024 * 1024 },
-    );
-    return readProbe(JSON.parse(stdout));
+    const quick = input.isLive && (await askAbout(input, ['-analyzeduration', '1M']));
+    return readProbe(quick && isWhole(quick) ? quick : await askAbout(input));
   } catch (error) {
     const { stderr } = error as { stderr?: string };
     throw new Error(stderr?.trim().split('\n').at(-1) || (error as Error).message);
@@ -71,6 +66,20 @@ interface Probed {
   streams?: ProbedStream[];
   format?: { duration?: string };
 }
+
+async function askAbout(input: MediaInput, options: string[] = []): Promise<Probed> {
+  const show = ['-show_streams', '-show_format', '-of', 'json'];
+  const { stdout } = await promisify(execFile)(
+    'ffprobe',
+    ['-v', 'error', ...show, ...options, ...input.arguments],
+    { timeout: timeLimitMs, maxBuffer: 8 * 1024 * 1024 },
+  );
+  return JSON.parse(stdout);
+}
+
+/** Nothing is known of a picture before the first one that stands for itself. */
+const isWhole = ({ streams = [] }: Probed) =>
+  streams.length > 0 && streams.every(({ codec_type, width }) => codec_type !== 'video' || width);
 
 const ratio = (text = ''): number => {
   const [above, below = 1] = text.split(/[/:]/).map(Number);

@@ -1,7 +1,7 @@
 import type { InputState, SourceAction } from 'engine/protocol';
-import { mediaInput } from '../media/media-input';
+import { type MediaInput, mediaInput } from '../media/media-input';
 import { Movie } from '../media/movie';
-import type { MovieOptions } from '../media/movie-command';
+import { isLiveStream, type MovieOptions } from '../media/movie-command';
 import type { MediaInfo } from '../media/probe';
 import type { EngineTime, SoundSink } from '../parts';
 import { toNumber, toText } from '../setting-values';
@@ -15,9 +15,12 @@ interface Playback {
   deinterlace: MovieOptions['deinterlace'];
 }
 
+const againAfterMs = 3000;
+
 /**
  * A media file. It is decoded only while something shows it, or after `play`; one that doesn't start
- * anew each time goes on in thought, and is taken up where it would be.
+ * anew each time goes on in thought, and is taken up where it would be. A sender on the network that is
+ * away is looked for as long as somebody waits for it.
  */
 export class MediaSource implements PictureSource {
   private playback!: Playback;
@@ -35,6 +38,8 @@ export class MediaSource implements PictureSource {
   /** Where it was, and when; null before its first start. */
   private left: { position: number; time: EngineTime } | null = null;
   private attempt = 0;
+  private sender: 'there' | 'sought' | 'away' = 'there';
+  private nextLook: NodeJS.Timeout | undefined;
 
   constructor(
     private readonly tools: SourceTools,
@@ -82,7 +87,9 @@ export class MediaSource implements PictureSource {
     const before = this.use;
     this.use = use;
     if (use === 'hidden') {
-      if (!this.playsHidden) this.leave();
+      if (this.playsHidden) return;
+      clearTimeout(this.nextLook);
+      this.leave();
     } else if (use === 'active' && before !== 'active' && this.restartsWhenActive) {
       this.playFrom(0);
     } else if (before === 'hidden' && !this.movie) {
@@ -95,14 +102,7 @@ export class MediaSource implements PictureSource {
     const isRestart = action.action === 'hotkey' && action.hotkey === 'RESTART' && action.pressed;
     if (action.action !== 'play' && !isRestart) return;
     this.playsHidden = this.use === 'hidden';
-    // A run that has no picture yet leaves that of the one before.
-    const kept = this.formerMovie ?? this.movie;
-    kept?.freeze();
-    if (this.movie !== kept) this.movie?.close();
-    this.movie = null;
-    this.formerMovie = null;
-    this.playFrom(0);
-    this.formerMovie = kept;
+    this.playAnew();
   }
 
   picture(time: EngineTime) {
@@ -115,31 +115,60 @@ export class MediaSource implements PictureSource {
 
   close() {
     this.attempt++;
+    clearTimeout(this.nextLook);
     this.stop();
     this.sink?.close();
   }
 
-  private async open() {
-    const attempt = ++this.attempt;
-    const { input } = this.playback;
+  private open() {
+    this.attempt++;
+    clearTimeout(this.nextLook);
     this.stop();
     this.info = null;
     this.left = null;
-    if (!input) {
-      this.tools.setSize(0, 0);
-      return;
-    }
+    this.sender = 'there';
+    if (this.playback.input) void this.look(this.playback.input);
+    else this.tools.setSize(0, 0);
+  }
+
+  private async look(input: MediaInput) {
+    const attempt = ++this.attempt;
+    clearTimeout(this.nextLook);
+    this.sender = 'sought';
     try {
       const info = await this.tools.media.probe(input);
       if (attempt !== this.attempt) return;
+      this.sender = 'there';
       this.info = info;
       this.tools.setSize(info.video?.width ?? 0, info.video?.height ?? 0, info.hasSound);
-      if (this.use !== 'hidden' || this.playsHidden) this.playFrom(0);
+      if (this.isWanted) this.playAnew();
     } catch (error) {
       if (attempt !== this.attempt) return;
-      this.tools.setSize(0, 0);
+      if (!this.info) this.tools.setSize(0, 0);
       this.tools.warn(`${input.name} can't be played: ${(error as Error).message}`);
+      if (input.isLive) this.lookLater(input);
     }
+  }
+
+  private lookLater(input: MediaInput) {
+    this.sender = 'away';
+    if (!this.isWanted) return;
+    this.nextLook = setTimeout(() => this.look(input), againAfterMs).unref();
+  }
+
+  private get isWanted() {
+    return this.use !== 'hidden' || this.playsHidden;
+  }
+
+  private playAnew() {
+    // A run that has no picture yet leaves that of the one before.
+    const kept = this.formerMovie ?? this.movie;
+    kept?.freeze();
+    if (this.movie !== kept) this.movie?.close();
+    this.movie = null;
+    this.formerMovie = null;
+    this.playFrom(0);
+    this.formerMovie = kept;
   }
 
   private playFrom(from: number) {
@@ -148,19 +177,24 @@ export class MediaSource implements PictureSource {
     this.stop();
     this.hasEnded = false;
     this.left = { position: from, time: performance.now() };
-    if (!info || !input) return;
+    if (input && this.sender === 'away') void this.look(input);
+    if (!info || !input || this.sender !== 'there') return;
     if (info.hasSound) this.sink ??= this.tools.openSound();
-    const options = { input, info, loops, speed, from, deinterlace };
+    const hasRounds = loops && !isLiveStream({ input, info });
+    const options = { input, info, loops: hasRounds, speed, from, deinterlace };
     const { compositor, media } = this.tools;
     const sink = info.hasSound ? this.sink : null;
     this.movie = new Movie(compositor, media, options, sink, error => this.onEnd(error));
   }
 
   private onEnd(error: string | null) {
-    this.hasEnded = true;
+    const { input } = this.playback;
+    const isLost = input?.isLive && (error !== null || !this.info?.seconds);
+    this.hasEnded = !isLost;
     this.playsHidden = false;
-    if (error) this.tools.warn(`${this.playback.input?.name} can't be played: ${error}`);
-    if (error || this.clearsWhenEnded || this.use === 'hidden') this.stop();
+    if (error) this.tools.warn(`${input?.name} can't be played: ${error}`);
+    if (this.clearsWhenEnded || this.use === 'hidden' || (error && !isLost)) this.stop();
+    if (isLost) this.lookLater(input);
   }
 
   /** Remembers the place, so that it can be taken up later. */
