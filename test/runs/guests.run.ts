@@ -166,6 +166,10 @@ test('"Disconnect" empties the source, ends the link, and nothing is sent any mo
     return guestRooms.packets - packets;
   }).toBe(0);
 
+  await hostWindow.button('Stop Pairview').click();
+  await soon(() => host.ask('GuestCam', 'state.produceOk')).toBe(false);
+  await soon(() => host.ask('Windows', 'state.child.isShown')).toBe(false);
+
   for (const { studio } of [host, guest]) {
     expect(studio.log).toContain('func_create_send_transport');
     expect(studio.log).not.toMatch(/"(password|credential)"/);

@@ -67,6 +67,12 @@ function Invitation() {
   );
 }
 
+/** The window goes too: it would ask at once whether to start again. */
+function stopRoom() {
+  Services.WindowsService.actions.closeChildWindow();
+  Services.GuestCamService.actions.stop();
+}
+
 /** The room, and what the guests get of the user. */
 export function SettingsPane() {
   const controller = useGuestCam();
@@ -92,7 +98,7 @@ export function SettingsPane() {
       {view.joinAsGuest ? <HostConnection /> : <Invitation />}
       {view.isSending && !view.joinAsGuest && (
         <InputWrapper>
-          <Button danger onClick={() => actions.stop()}>
+          <Button danger onClick={stopRoom}>
             {$t('Stop Pairview')}
           </Button>
         </InputWrapper>
