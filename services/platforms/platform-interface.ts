@@ -5,7 +5,7 @@ import type { PlatformName } from './platform-names';
 export enum EPlatformCallResult {
   Success,
   Error,
-  /** Twitch tells no stream key to an account without two-factor authentication. */
+  /** Twitch tells no stream key before some step of the user's, mostly two-factor authentication. */
   TwitchTwoFactor,
   YoutubeStreamingDisabled,
   TwitchScopeMissing,

@@ -104,7 +104,8 @@ export async function startOnlineServices({ withIngests, onMistake }: Options = 
     kick: new Kick(account, ingestOf('kick')),
     twitter: new Twitter(account, ingestOf('twitter')),
   };
-  const { facebook, tiktok, kick, twitter } = platforms;
+  const { facebook, tiktok, kick, twitter, twitch } = platforms;
+  logins.grantScopes = scopes => (twitch.scopes = scopes);
   const maker: Service = {
     routes: {
       ...logins.routes,

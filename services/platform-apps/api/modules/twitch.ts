@@ -93,13 +93,15 @@ export class TwitchModule extends Module {
     });
     connection.on('error', error => console.log('WebSocket error:', error));
     this.login = new Promise((resolve, reject) => {
-      connection.on('message', frame => {
+      const hearAnswer = (frame: unknown) => {
         const [, answer, text] = loginAnswer.exec(String(frame)) ?? [];
-        if (answer === '001') resolve();
-        if (answer !== 'NOTICE *') return;
+        if (!answer) return;
+        connection.off('message', hearAnswer);
+        if (answer === '001') return resolve();
         reject(new Error(`Twitch refuses the chat: ${text}`));
         connection.close();
-      });
+      };
+      connection.on('message', hearAnswer);
       connection.on('close', () => {
         console.log('Disconnected from Twitch IRC');
         // Another connection, or nobody's wish for one, has taken its place.

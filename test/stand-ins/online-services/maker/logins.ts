@@ -19,6 +19,8 @@ interface Login {
   provider: Provider;
   /** Where the studio waits for the system's browser. A window of its own needs none. */
   port?: string;
+  /** What Twitch is asked for. */
+  scopes?: string[];
   /** What the exchange must bring, from the moment the user allowed it until it is used. */
   code?: string;
 }
@@ -30,6 +32,7 @@ export const challengeOf = (verifier: string) =>
 export class Logins {
   /** With it no page is shown: for a login window that the test doesn't click in. */
   answerAtOnce: LoginAnswer | null = null;
+  grantScopes = (_scopes: string[]) => {};
   private byChallenge = new Map<string, Login>();
 
   constructor(private account: Account) {}
@@ -53,10 +56,10 @@ export class Logins {
   };
 
   private begin({ query }: ReceivedRequest, action: string, provider: Provider) {
-    const { code_challenge: challenge = '', port, code_flow } = query;
+    const { code_challenge: challenge = '', port, code_flow, scope } = query;
     demand(/^[\w-]{43}$/.test(challenge), 'a code_challenge of SHA-256 in base64url');
     if (port || code_flow) demand(Number(port) && code_flow === 'true', 'port and code_flow=true');
-    this.byChallenge.set(challenge, { provider, port });
+    this.byChallenge.set(challenge, { provider, port, scopes: scope?.split(',') });
     if (this.answerAtOnce) return this.finish(challenge, this.answerAtOnce);
 
     const { site, username } = identities[provider];
@@ -74,6 +77,7 @@ export class Logins {
     const { account } = this;
     if (answer === 'Allow') {
       account.link(login.provider);
+      if (login.scopes) this.grantScopes(login.scopes);
       if (account.tokens.isExpired(account.apiToken))
         account.apiToken = account.tokens.issue('api');
       login.code = login.port ? account.tokens.issue('code') : '';

@@ -70,6 +70,7 @@ export class Twitch implements Service {
     },
     'GET /helix/streams/key': (request): Helix.GetStreamKeyResponse => {
       this.admit<Helix.GetStreamKeyParams>(request, 'broadcaster_id');
+      this.checkScope('channel:read:stream_key');
       if (!this.hasTwoFactor) throw new Refusal(403, 'Two-factor authentication is required');
       return { data: [{ stream_key: this.streamKey }] };
     },

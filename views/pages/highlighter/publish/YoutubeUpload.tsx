@@ -9,6 +9,7 @@ import { useStoreState } from 'views/hooks/use-store-state';
 import { Services } from 'views/services';
 import { IconButton } from 'views/shared/IconButton';
 import { Form, InputWrapper, TextAreaInput, TextInput } from 'views/shared/inputs';
+import { describeCut } from 'views/windows/go-live/platforms/youtube/describe-cut';
 import { ChoiceBox } from '../export/ChoiceBox';
 import styles from './Publish.module.css';
 import { UploadProgress } from './UploadProgress';
@@ -66,6 +67,7 @@ export function YoutubeUpload({
           <TextAreaInput
             label={$t('Description')}
             value={description}
+            extra={describeCut(description)}
             uncontrolled={false}
             onChange={setDescription}
           />

@@ -2,7 +2,6 @@ import CSSMotion from '@rc-component/motion';
 import { useEffect } from 'react';
 import { $t } from 'services/i18n';
 import type { PlatformName } from 'services/platforms';
-import { descriptionBytes, toYoutubeDescription } from 'services/platforms/youtube/texts';
 import { useStoreState } from 'views/hooks/use-store-state';
 import { Services } from 'views/services';
 import {
@@ -15,6 +14,7 @@ import {
 } from 'views/shared/inputs';
 import { useEditedEntry } from './edited-entry';
 import type { EntryProps, LayoutMode } from './platform-form';
+import { describeCut } from './youtube/describe-cut';
 
 interface CommonValues {
   title?: string;
@@ -32,16 +32,6 @@ interface CommonPlatformFieldsProps<Values> extends EntryProps<Values> {
 function getTitleLimit(platforms: PlatformName[]) {
   if (platforms.includes('youtube')) return 100;
   return platforms.includes('twitch') ? 140 : 120;
-}
-
-/** Where YouTube ends a description that is too long for it. */
-function describeCut(description: string) {
-  const taken = toYoutubeDescription(description);
-  if (taken.length === description.length) return undefined;
-  return $t('Too long for YouTube, which takes %{bytes} bytes. There it ends with "%{end}".', {
-    bytes: descriptionBytes,
-    end: `…${[...taken.trimEnd()].slice(-20).join('')}`,
-  });
 }
 
 /** Title and description of a stream. */
@@ -97,7 +87,7 @@ export const CommonPlatformFields = InputComponent(
                   {...bind.description}
                   label={$t('Description')}
                   required={descriptionIsRequired}
-                  extra={described.includes('youtube') && describeCut(value.description ?? '')}
+                  extra={described.includes('youtube') && describeCut(value.description)}
                 />
               )}
             </div>
