@@ -244,3 +244,11 @@ test("no token of the account leaves, while the widgets' does", async () => {
   expect(text).not.toMatch(/secret|twitch-token|youtube-token|page-token|"error"/);
   expect(user.state.auth?.apiToken).toBe(auth.apiToken);
 });
+
+test("an id in a client's words leads to no other place of a platform", async () => {
+  const fetched = vi.spyOn(globalThis, 'fetch').mockResolvedValue(new Response('{}'));
+  call('FacebookService', 'fetchPicture', 'me/feed?message=Spam&rest=');
+  const addresses = () => fetched.mock.calls.map(([address]) => String(address));
+  await eventually(() => expect(addresses().join()).toContain('/picture'));
+  expect(addresses().join()).toContain('/me%2Ffeed%3Fmessage%3DSpam%26rest%3D/picture');
+});

@@ -205,7 +205,7 @@ export class FacebookService
     // The rest may have been changed on Facebook's site since.
     const edited = getChangedParams(this.state.settings, settings);
     const change = describeChangedVideo(edited, false);
-    await this.postVideo(settings, liveVideoId, VIDEO_FIELDS, change);
+    await this.postVideo(settings, [liveVideoId], VIDEO_FIELDS, change);
     this.UPDATE_STREAM_SETTINGS({ ...settings, liveVideoId });
   }
 
@@ -225,19 +225,24 @@ export class FacebookService
     const destination = this.views.getDestinationId(settings);
     // The pages could not be read before a start without the window.
     if (!destination) this.fail('PLATFORM_REQUEST_FAILED', {}, 'No page or group is chosen');
-    const path = `${destination}/live_videos`;
+    const path = [destination, 'live_videos'];
     return this.postVideo(settings, path, newVideoFields, describeNewVideo(settings));
   }
 
   updateLiveVideo(id: string, settings: FacebookGoLiveSettings, switchToLive = false) {
-    return this.postVideo(settings, id, VIDEO_FIELDS, describeChangedVideo(settings, switchToLive));
+    return this.postVideo(
+      settings,
+      [id],
+      VIDEO_FIELDS,
+      describeChangedVideo(settings, switchToLive),
+    );
   }
 
   async scheduleStream(startTime: number, settings: FacebookGoLiveSettings) {
     const destinationId = this.views.getDestinationId(settings);
     const video = await this.postVideo(
       settings,
-      `${destinationId}/live_videos`,
+      [destinationId, 'live_videos'],
       VIDEO_FIELDS,
       describeScheduledVideo(startTime, settings),
     );
@@ -252,7 +257,7 @@ export class FacebookService
 
   private async postVideo(
     settings: FacebookGoLiveSettings,
-    path: string,
+    path: string[],
     fields: string[],
     body: object,
   ) {
@@ -267,7 +272,7 @@ export class FacebookService
 
   async removeLiveVideo(id: string, { destinationType, destinationId }: FacebookDestination) {
     await this.requestFacebook(
-      { url: this.getGraphAddress(id), method: 'DELETE' },
+      { url: this.getGraphAddress([id]), method: 'DELETE' },
       this.views.getDestinationToken(destinationType, destinationId),
     );
     this.facebookScheduleService.remove(id);
@@ -279,7 +284,7 @@ export class FacebookService
     destinationId: string,
   ): Promise<FacebookLiveVideo> {
     const video = await this.requestFacebook<FacebookLiveVideo>(
-      this.getGraphAddress(id, { fields: VIDEO_FIELDS }),
+      this.getGraphAddress([id], { fields: VIDEO_FIELDS }),
       this.views.getDestinationToken(destinationType, destinationId),
     );
     return { ...video, destinationType, destinationId };
@@ -316,7 +321,7 @@ export class FacebookService
     // To anybody but its page it would seem to be gone.
     if (!token) return [];
     try {
-      const address = this.getGraphAddress(id, { fields: VIDEO_FIELDS });
+      const address = this.getGraphAddress([id], { fields: VIDEO_FIELDS });
       const video = await platformRequest<FacebookLiveVideo>('facebook', address, token);
       if (video.status === 'VOD') this.facebookScheduleService.remove(id);
       return isScheduled(video) ? [{ ...video, destinationType, destinationId }] : [];
@@ -329,18 +334,18 @@ export class FacebookService
   }
 
   fetchPermissions() {
-    return this.fetchList<FacebookPermission>('me/permissions');
+    return this.fetchList<FacebookPermission>(['me', 'permissions']);
   }
 
   fetchPages() {
-    return this.fetchList<FacebookPage>('me/accounts', { limit: 100 });
+    return this.fetchList<FacebookPage>(['me', 'accounts'], { limit: 100 });
   }
 
   /** None when they can't be read, and then there is an `outageWarning`. */
   async fetchGroups() {
     const fields = ['administrator', 'id', 'name', 'icon', 'privacy'];
     try {
-      return await this.fetchList<FacebookGroup>('me/groups', {
+      return await this.fetchList<FacebookGroup>(['me', 'groups'], {
         admin_only: true,
         fields,
         limit: 100,
@@ -358,7 +363,7 @@ export class FacebookService
   /** As a data address; empty without a connection. */
   async fetchPicture(objectId: string) {
     try {
-      const response = await sendRequest(this.getGraphAddress(`${objectId}/picture`), {
+      const response = await sendRequest(this.getGraphAddress([objectId, 'picture']), {
         headers: authorizedHeaders(this.oauthToken),
       });
       const picture = await response.blob();
@@ -387,23 +392,24 @@ export class FacebookService
 
   async searchGames(text: string): Promise<Game[]> {
     if (text.length < 2) return [];
-    const games = await this.fetchList<Game>('search', { type: 'game', q: text });
+    const games = await this.fetchList<Game>(['search'], { type: 'game', q: text });
     return games.slice(0, mostGames).map(({ id, name }) => ({ id, name }));
   }
 
   private async fetchCount(id: string, field: string, token?: string) {
-    const address = this.getGraphAddress(id, { fields: field });
+    const address = this.getGraphAddress([id], { fields: field });
     return toCount((await this.requestFacebook<Record<string, number>>(address, token))[field]);
   }
 
-  private async fetchList<Entry>(path: string, query = {}, token?: string) {
+  private async fetchList<Entry>(path: string[], query = {}, token?: string) {
     const address = this.getGraphAddress(path, query);
     const { data } = await this.requestFacebook<{ data?: Entry[] }>(address, token);
-    return required(Array.isArray(data) ? data : undefined, `list for ${path}`);
+    return required(Array.isArray(data) ? data : undefined, `list for ${path.join('/')}`);
   }
 
-  private getGraphAddress(path: string, query = {}) {
-    return withQuery(`${this.apiBase}/${path}`, query);
+  /** An id can come from settings that other programs write, and then leads nowhere else. */
+  private getGraphAddress(path: string[], query = {}) {
+    return withQuery(`${this.apiBase}/${path.map(encodeURIComponent).join('/')}`, query);
   }
 
   /** Without a token it takes the user's. A failure becomes a stream error. */
