@@ -86,6 +86,15 @@ test('the title of the only platform becomes that of all', async () => {
   expect(readTitles()).toEqual(['Typed first', 'Typed first']);
 });
 
+test('the title of the only platform stays there when it is that of a planned event', async () => {
+  const { settings, switchTo, readTitles } = await openWindow();
+  const [usual] = readTitles();
+  await switchTo('youtube');
+  settings.updatePlatform('youtube', { broadcastId: 'planned', title: 'Board meeting' } as object);
+  await switchTo('twitch', 'youtube');
+  expect(readTitles()).toEqual([usual, 'Board meeting']);
+});
+
 test('a platform keeps its own title for as long as advanced mode is on', async () => {
   const { settings, switchTo, readTitles } = await openWindow();
   await switchTo('twitch', 'youtube');

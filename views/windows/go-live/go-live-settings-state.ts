@@ -99,8 +99,9 @@ export class GoLiveSettingsState extends StreamInfoView<GoLiveWindowRecord> {
     if (!entry) return;
     const changes = getChangedParams(entry, patch);
     this.edits[platform] = { ...this.edits[platform], ...changes };
-    // The title of the only platform is the stream's, also for one that is switched on later.
-    if (!this.hasCommonFields) {
+    // The title of the only platform is the stream's, also for one that is switched on later. That of a
+    // planned event isn't.
+    if (!this.hasCommonFields && !hasEvent({ ...entry, ...patch })) {
       Object.assign(this.commonEdits, this.selectCommonFields(platform, entry, changes));
     }
     this.updateSettings({ platforms: { ...this.platforms, [platform]: { ...entry, ...patch } } });
