@@ -264,7 +264,7 @@ test('a websocket without the token can neither break the worker nor fill its me
 });
 
 test('a port in use costs a warning, and the socket of a crashed studio is replaced', async () => {
-  const { server, port, userData, warnings, scene } = await start();
+  const { server, port, userData, warnings, scene, sceneNames } = await start();
   const taken = createServer().listen(port, '127.0.0.1');
   const crashed = createServer().listen(join(userData, 'crashed'));
   await Promise.all([once(taken, 'listening'), once(crashed, 'listening')]);
@@ -275,6 +275,9 @@ test('a port in use costs a warning, and the socket of a crashed studio is repla
   expect(await client.call('ScenesService', 'activeSceneId')).toBe(scene.id);
   expect(warnings()).toContain('EADDRINUSE');
   taken.close();
+  // Only the user's programs get to it, so one may hang up without a word.
+  client.socket.write(create(1, 'Sent'), () => client.close());
+  await eventually(() => expect(sceneNames()).toEqual(['Scene', 'Sent']));
 });
 
 test("the pipe's name is no path, and costs no file its life", async () => {
