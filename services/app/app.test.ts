@@ -3,6 +3,7 @@ import { readFile } from 'node:fs/promises';
 import { join } from 'node:path';
 import type { AppService } from 'services/app';
 import { startWorker } from 'services/core/worker.fixture';
+import type { MessageBoxesService } from 'services/message-boxes';
 import type { PerformanceService } from 'services/performance';
 import type { SceneCollectionsService } from 'services/scene-collections';
 import type { UserService } from 'services/user';
@@ -69,6 +70,16 @@ test('the start is on disk and the preferences apply before anything that can ta
   await eventually(() => expect(login).toHaveBeenCalled());
   expect(exitState).toContain('"code":"starting"');
   await eventually(() => expect(existsSync(join(folder, 'CrashMemoryDump'))).toBe(true));
+});
+
+test('the user hears of the first page that no browser opens', async () => {
+  const { app, getService, receive } = await startStudio();
+  await app.load();
+  receive('not-opened', 'https://login.test/?token=secret');
+  const { boxes } = getService<MessageBoxesService>('MessageBoxesService').state;
+  expect(boxes.map(({ message }) => message)).toEqual([
+    expect.stringMatching(/^No browser could be opened(?!.*secret)/),
+  ]);
 });
 
 test('the loading mode lasts until the last thing in it has ended', async () => {

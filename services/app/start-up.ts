@@ -37,6 +37,7 @@ export class StartUp {
     await attempt('Noting the start', () => this.crashReporterService.noteStart());
     // Windows only read its state, so nothing else would start it.
     await attempt('The preferences', () => getServiceInstance('CustomizationService'));
+    await attempt('Message boxes', () => getServiceInstance('MessageBoxesService'));
     this.appService.downloadAutoGameCaptureConfig().catch(failure => {
       warnOfFailure('The list of games could not be updated', failure);
     });
