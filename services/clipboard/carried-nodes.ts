@@ -7,6 +7,7 @@ import { isItem } from 'services/scenes/records';
 import { addStoredFilters, redirectSidechains } from 'services/source-filters/stored-filters';
 import type { SourcesService } from 'services/sources';
 import { recordSource, restoreSources, type SourceRecord } from 'services/sources/source-records';
+import { isRecord } from 'util/records';
 import { v4 as uuid } from 'uuid';
 
 /** Nodes with all that they show. The ids are those of the collection that they come from. */
@@ -68,6 +69,9 @@ export class NodeCarrier {
       return id;
     }
     const id = `${type}_${uuid()}`;
+    // Two sources under one id would take the file from each other.
+    const { mediaBackup } = record.propertiesManagerSettings ?? {};
+    if (isRecord(mediaBackup)) delete mediaBackup.localId;
     // Back in its own collection, or in a copy of that, the original answers to the keys.
     const isBesideOriginal = this.sourcesService.views.getSource(record.id) !== null;
     restoreSources([{ ...record, id, hotkeys: isBesideOriginal ? [] : hotkeys }]);

@@ -152,6 +152,20 @@ test('pasted filters keep their settings, and get names of their own', () => {
   expect(brightness(logo.sourceId)).toEqual([0.5, 0, 0.5, 0]);
 });
 
+test('a pasted picture shares the uploaded copy of its file, but not the entry in the media backup', async () => {
+  const uploaded = { serverId: 7, originalPath: '/photo.png' };
+  const mediaBackup = { ...uploaded, localId: 'one' };
+  const sourceAddOptions = { propertiesManagerSettings: { mediaBackup } };
+  copy(scene.createAndAddSource('photo', 'image_source', {}, { sourceAddOptions }));
+  await studio.collections.load(studio.activeId());
+  await clipboard.paste();
+  const photos = studio.sources.views.getSourcesByName('photo');
+  expect(photos.map(photo => photo.propertiesManagerSettings.mediaBackup)).toEqual([
+    mediaBackup,
+    uploaded,
+  ]);
+});
+
 test('music goes on ducking in another collection, under the copied voice and its own microphone', async () => {
   const { filters, sources } = studio;
   const add = (name: string) => scene.createAndAddSource(name, 'ffmpeg_source').sourceId;
