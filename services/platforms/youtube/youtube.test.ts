@@ -86,10 +86,11 @@ test('both canvases go live whatever was typed, which stays as it is', async () 
   vi.spyOn(Object.getPrototypeOf(streaming.views), 'isDualOutputMode', 'get').mockReturnValue(true);
   const texts = { title: `<${'ж'.repeat(97)}👩‍💻`, description: `<b>${'я'.repeat(3000)}` };
   await prepareStream('youtube', { ...texts, display: 'both' });
-  await youtube.putChannelInfo({ ...youtube.state.settings });
-  expect(youtube.state.settings).toMatchObject(texts);
+  const title = texts.title.replace('<', '>');
+  await youtube.putChannelInfo({ ...youtube.state.settings, title });
+  expect(youtube.state.settings).toMatchObject({ ...texts, title });
   const description = `‹b›${'я'.repeat(2496)}`;
-  const titles = [`‹${'ж'.repeat(97)}`, `‹${'ж'.repeat(88)} (Portrait)`];
+  const titles = [`›${'ж'.repeat(97)}`, `›${'ж'.repeat(88)} (Portrait)`];
   expect([...site.videos.values()].map(({ snippet }) => snippet)).toMatchObject(
     titles.map(title => ({ title, description })),
   );
