@@ -96,4 +96,7 @@ test('a scheduled video of Facebook that arrives late moves no stream', async ()
     privacy: { value: 'SELF' },
     liveVideoId: '',
   });
+  form.setPrivacy('');
+  await form.onEventChange();
+  expect(form.settings.privacy).toEqual({ value: 'EVERYONE' });
 });

@@ -141,8 +141,12 @@ export class FacebookEditStreamInfoModule {
     this.entry.cancelFill();
     if (earlier) this.entry.undo(earlier);
     if (!video) {
-      const { pageId, groupId } = Services.FacebookService.state.settings;
-      return this.updateSettings({ liveVideoId: '', ...(!earlier && { pageId, groupId }) });
+      // One that the window was opened with has replaced nothing here.
+      const own = Services.FacebookService.state.settings;
+      const destination = !earlier && { pageId: own.pageId, groupId: own.groupId };
+      // A new video has no privacy that could stay.
+      const privacy = this.settings.privacy?.value ? this.settings.privacy : own.privacy;
+      return this.updateSettings({ liveVideoId: '', privacy, ...destination });
     }
     const fill = this.entry.fill(
       Services.FacebookService.actions.return.fetchStartStreamOptionsForVideo(
