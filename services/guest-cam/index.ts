@@ -7,6 +7,7 @@ import type { SourceFiltersService } from 'services/source-filters';
 import type { SourcesService } from 'services/sources';
 import { EStreamingState, type StreamingService } from 'services/streaming';
 import type { UserService } from 'services/user';
+import { listAccounts } from 'services/user/records';
 import { Mutex } from 'util/mutex';
 import { isRecord } from 'util/records';
 import { warnOfFailure } from 'util/requests';
@@ -481,11 +482,14 @@ export class GuestCamService extends StatefulService<GuestCamState> {
     this.producer = undefined;
   }
 
-  /** Guests whom the audience sees stay until the stream ends. */
+  /** Guests whom the audience sees stay until the stream ends, and longer if the user is back by then. */
   private async endWithAccount() {
     const { isStreaming } = this.streamingService;
+    const { expiredAccounts } = this.userService.state;
     if (isStreaming && this.state.guests.some(({ showOnStream }) => showOnStream)) {
       await this.streamingService.untilOffAir();
+      const { auth } = this.userService.state;
+      if (auth && listAccounts(auth).some(account => expiredAccounts?.includes(account))) return;
     }
     this.forgetAccount();
   }
