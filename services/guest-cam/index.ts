@@ -7,7 +7,6 @@ import type { SourceFiltersService } from 'services/source-filters';
 import type { SourcesService } from 'services/sources';
 import { EStreamingState, type StreamingService } from 'services/streaming';
 import type { UserService } from 'services/user';
-import { listAccounts } from 'services/user/records';
 import { Mutex } from 'util/mutex';
 import { isRecord } from 'util/records';
 import { warnOfFailure } from 'util/requests';
@@ -488,8 +487,7 @@ export class GuestCamService extends StatefulService<GuestCamState> {
     const { expiredAccounts } = this.userService.state;
     if (isStreaming && this.state.guests.some(({ showOnStream }) => showOnStream)) {
       await this.streamingService.untilOffAir();
-      const { auth } = this.userService.state;
-      if (auth && listAccounts(auth).some(account => expiredAccounts?.includes(account))) return;
+      if (this.userService.accounts.some(account => expiredAccounts?.includes(account))) return;
     }
     this.forgetAccount();
   }

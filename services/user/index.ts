@@ -24,13 +24,14 @@ import { AuthFlows } from './auth-flows';
 import { LinkedPlatformsUpdate } from './linked-platforms';
 import type { RelogNotice } from './notices';
 import { AccountPages } from './pages';
-import type {
-  AuthMode,
-  AuthResult,
-  DonationSettings,
-  PlatformAuth,
-  SentryContext,
-  UserAuth,
+import {
+  type AuthMode,
+  type AuthResult,
+  type DonationSettings,
+  listAccounts,
+  type PlatformAuth,
+  type SentryContext,
+  type UserAuth,
 } from './records';
 import { type LoginPlatform, Session } from './session';
 import { type DummyAccountSettings, TestAccounts } from './test-accounts';
@@ -293,6 +294,11 @@ export class UserService extends AccountRecord {
 
   overlaysUrl(type?: string, id?: string, install?: string) {
     return this.pages.overlays(type, id, install);
+  }
+
+  /** As `expiredAccounts` has them. */
+  get accounts(): string[] {
+    return this.state.auth ? listAccounts(this.state.auth) : [];
   }
 
   /** Who it was, for reports of errors. */
