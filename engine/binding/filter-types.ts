@@ -1,3 +1,6 @@
+import { closeSync, openSync, readSync, statSync } from 'node:fs';
+import { imageSize } from 'image-size';
+import { tileSideOf } from '../colour-picture';
 import type { ObjectType } from './configured-object';
 import { inputs } from './input';
 import {
@@ -10,6 +13,7 @@ import {
   list,
   type PropertyDefinition,
   slider,
+  warning,
 } from './properties';
 import { OutputFlag } from './source-types';
 
@@ -20,6 +24,25 @@ interface FilterType extends ObjectType {
 const { video, audio, asynchronous } = OutputFlag;
 
 const pictureFiles = 'Image Files (*.png *.jpg *.jpeg *.bmp *.tga *.gif);;All Files (*.*)';
+
+/** Where the first bytes say how large a picture is. */
+const headLength = 65_536;
+
+function isColourPicture(path: string): boolean {
+  try {
+    // The opening of a pipe would never end.
+    if (!statSync(path).isFile()) return false;
+    const head = Buffer.alloc(headLength);
+    const handle = openSync(path, 'r');
+    try {
+      return tileSideOf(imageSize(head.subarray(0, readSync(handle, head)))) !== null;
+    } finally {
+      closeSync(handle);
+    }
+  } catch {
+    return false;
+  }
+}
 
 const decibels = (name: string, description: string, initial: number, min: number, max: number) =>
   slider(name, description, initial, [min, max, 0.1]);
@@ -72,6 +95,11 @@ const types: FilterType[] = [
     flags: video,
     properties: [
       file('image_path', 'Path', pictureFiles),
+      warning(
+        'image_path_warning',
+        'This file changes nothing: it must be a picture of 1024x32 or 512x512 pixels that holds a table of colors.',
+        it => Boolean(it.image_path) && !isColourPicture(String(it.image_path)),
+      ),
       slider('clut_amount', 'Amount', 1, [0, 1, 0.01]),
       flag('passthrough_alpha', 'Passthrough Alpha', false, hidden),
     ],

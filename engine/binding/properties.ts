@@ -186,6 +186,19 @@ export const text = (
 export const longText = (name: string, description: string, extras?: Extras): PropertyDefinition =>
   text(name, description, '', { details: { type: 2 }, ...extras });
 
+/** Says something and keeps nothing. */
+export const warning = (
+  name: string,
+  description: string,
+  visible: PropertyDefinition['visible'],
+): PropertyDefinition => ({
+  name,
+  description,
+  kind: PropertyKind.text,
+  details: { type: 3, infoType: 2 },
+  visible,
+});
+
 export const file = (
   name: string,
   description: string,

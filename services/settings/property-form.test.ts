@@ -1,4 +1,4 @@
-import { type ConfiguredObject, InputFactory } from 'obs-api';
+import { type ConfiguredObject, FilterFactory, InputFactory } from 'obs-api';
 import { expect, test, vi } from 'vitest';
 import { parsePathFilters } from './path-filters';
 import { getPropertiesFormData, setPropertiesFormData } from './property-form';
@@ -46,6 +46,24 @@ test('a form that is written back as it was changes nothing', () => {
     setPropertiesFormData(input, before);
     expect(getPropertiesFormData(input), type).toEqual(before);
   }
+});
+
+test('a table of colours that can not be used is named in its form', () => {
+  const lut = FilterFactory.create('clut_filter', 'lut');
+  const files = [
+    '',
+    'shared-resources/luts/sepia.png',
+    'docs/login.png',
+    '/dev/zero',
+    'missing.png',
+  ];
+  const warnings = files.map(image_path => {
+    lut.update({ image_path });
+    return getField(lut, 'image_path_warning').visible;
+  });
+  expect(warnings).toEqual([false, false, true, true, true]);
+  setPropertiesFormData(lut, getPropertiesFormData(lut));
+  expect(lut.settings).not.toHaveProperty('image_path_warning');
 });
 
 test('the file of a font is a setting of its own in the engine', () => {

@@ -83,7 +83,8 @@ export function getPropertiesFormData(object: Configurable): ObsFormField[] {
 
 function toSettings(fields: ObsFormField[]): Settings {
   const settings: Settings = {};
-  for (const { name, type, value } of fields) {
+  for (const { name, type, value, infoField } of fields) {
+    if (infoField) continue;
     if (type === 'OBS_PROPERTY_FONT') {
       const { path, ...font } = value as FormFont;
       settings[name] = font;

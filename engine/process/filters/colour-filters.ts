@@ -1,5 +1,7 @@
+import { tileSideOf } from 'engine/colour-picture';
 import type { Settings } from 'engine/protocol';
-import { type ColourKey, tableSide } from '../compositor/compositor';
+import type { ColourKey } from '../compositor/compositor';
+import type { DecodedPicture } from '../drawing/decode-picture';
 import { toColour, toNumber, toText } from '../setting-values';
 import { type Colour, ColourTable, type Correction, corrector } from './colour-table';
 import type { CreateFilter, FilterTools, PictureFilter } from './filter';
@@ -31,7 +33,25 @@ function correction(settings: Settings, { compositor }: FilterTools): PictureFil
 export const colourCorrection: CreateFilter = (settings, tools) =>
   correction(settings, tools) ?? { apply: picture => picture };
 
-/** A file with 32 tiles of 32 x 32 pixels side by side: red to the right, green down, blue by tile. */
+/** Between the eight nearest colours of the picture. */
+function findColour({ width, pixels }: DecodedPicture, side: number, colour: Colour): Colour {
+  const found: Colour = [0, 0, 0];
+  for (let corner = 0; corner < 8; corner++) {
+    let weight = 1;
+    const [red, green, blue] = colour.map((value, axis) => {
+      const place = value * (side - 1);
+      const nearest = (corner >> axis) & 1 ? Math.ceil(place) : Math.floor(place);
+      weight *= (corner >> axis) & 1 ? place % 1 : 1 - (place % 1);
+      return nearest;
+    });
+    const tiles = width / side;
+    const row = Math.floor(blue / tiles) * side + green;
+    const at = (row * width + (blue % tiles) * side + red) * 4;
+    for (let index = 0; index < 3; index++) found[index] += (pixels[at + index] / 255) * weight;
+  }
+  return found;
+}
+
 export const lookUpTable: CreateFilter = (settings, tools) => {
   const { compositor, drawing, warn } = tools;
   const file = toText(settings.image_path);
@@ -40,17 +60,13 @@ export const lookUpTable: CreateFilter = (settings, tools) => {
   let isClosed = false;
 
   async function load() {
-    const { width, height, pixels } = await drawing.decodePicture(file);
-    if (width !== tableSide ** 2 || height !== tableSide) {
-      throw new Error(`It has ${width}x${height} pixels, not ${tableSide ** 2}x${tableSide}`);
-    }
+    const picture = await drawing.decodePicture(file);
+    const side = tileSideOf(picture);
+    if (!side) throw new Error(`${picture.width}x${picture.height} pixels hold no such table`);
     if (isClosed) return;
     table = new ColourTable(compositor.memory, colour => {
-      const [red, green, blue] = colour.map(value => Math.round(value * (tableSide - 1)));
-      const at = (green * width + blue * tableSide + red) * 4;
-      return colour.map(
-        (value, index) => value + (pixels[at + index] / 255 - value) * amount,
-      ) as Colour;
+      const found = findColour(picture, side, colour);
+      return colour.map((value, index) => value + (found[index] - value) * amount) as Colour;
     });
   }
 

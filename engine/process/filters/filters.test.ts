@@ -33,17 +33,17 @@ function draw(
 }
 
 /** Swaps red and blue. */
-const swap = draw('swap.png', 1024, 32, context => {
-  const picture = context.createImageData(1024, 32);
-  for (let at = 0; at < 1024 * 32; at++) {
-    const red = at % 32;
-    const blue = Math.floor((at % 1024) / 32);
-    const green = Math.floor(at / 1024);
-    const colour = [blue, green, red].map(value => Math.round((value * 255) / 31));
-    picture.data.set([...colour, 255], at * 4);
-  }
-  context.putImageData(picture, 0, 0);
-});
+const drawSwap = (width: number, height: number, side: number) =>
+  draw(`swap ${width}.png`, width, height, context => {
+    const picture = context.createImageData(width, height);
+    for (let at = 0; at < width * height; at++) {
+      const [x, y] = [at % width, Math.floor(at / width)];
+      const blue = Math.floor(x / side) + Math.floor(y / side) * (width / side);
+      const colour = [blue, y % side, x % side].map(value => (value * 255) / (side - 1));
+      picture.data.set([...colour.map(Math.round), 255], at * 4);
+    }
+    context.putImageData(picture, 0, 0);
+  });
 
 const leftHalf = draw('left.png', 160, 80, context => {
   context.fillStyle = '#fff';
@@ -68,11 +68,13 @@ const grey = [32, 32, 32];
 const none = [0, 0, 0];
 
 test.each<[string, Settings, number[][]]>([
-  [
-    'clut_filter',
-    { image_path: swap, clut_amount: 1 },
-    [green, [0, 0, 255], [255, 128, 128], grey],
-  ],
+  ...[drawSwap(1024, 32, 32), drawSwap(512, 512, 64)].map(
+    (image_path): [string, Settings, number[][]] => [
+      'clut_filter',
+      { image_path, clut_amount: 1 },
+      [green, [0, 0, 255], [255, 128, 128], grey],
+    ],
+  ),
   ['color_filter', { saturation: -1 }, [[182, 182, 182], [54, 54, 54], [137, 137, 137], grey]],
   [
     'color_filter',
