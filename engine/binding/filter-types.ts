@@ -202,7 +202,7 @@ const types: FilterType[] = [
   {
     id: 'async_delay_filter',
     flags: video | asynchronous,
-    properties: [integer('delay_ms', 'Delay', 0, [0, 20_000])],
+    properties: [integer('delay_ms', 'Delay', 0, [0, 5000])],
   },
   { id: 'gain_filter', flags: audio, properties: [decibels('db', 'Gain', 0, -30, 30)] },
   { id: 'invert_polarity_filter', flags: audio, properties: [] },

@@ -1,6 +1,7 @@
 import type { Bitmap } from '../compositor/bitmap';
 import type { Surface } from '../compositor/compositor';
 import { unmoved } from '../compositor/layers';
+import { planarLength } from '../compositor/planar-length';
 import type { EngineTime } from '../parts';
 import { toWhole } from '../setting-values';
 import type { CreateFilter } from './filter';
@@ -11,51 +12,86 @@ const mostBytes = 512 * 1024 * 1024;
 const forgetsAfterMs = 500;
 
 interface Kept {
-  surface: Surface;
   time: EngineTime;
+  show(): Bitmap;
+  release(): void;
 }
 
-/** Shows the picture as it was a while ago. It begins with the present one, which stands until then. */
-export const delay: CreateFilter = (settings, { compositor }) => {
-  const delayMs = toWhole(settings.delay_ms, 0, 20_000, 0);
-  const kept: Kept[] = [];
-  const spare: Surface[] = [];
-  let lastVersion = 0;
-  let seenAt = 0;
+/**
+ * Shows the picture as it was a while ago. It begins with the present one, which stands until then.
+ * What is folded to planar 4:2:0 takes less than half the room: cameras and films lose nothing, texts
+ * would.
+ */
+const createDelay =
+  (mostMs: number, folds: boolean): CreateFilter =>
+  (settings, { compositor }) => {
+    const { memory } = compositor;
+    const delayMs = toWhole(settings.delay_ms, 0, mostMs, 0);
+    const kept: Kept[] = [];
+    let shown: Kept | null = null;
+    let unfolded: Bitmap | null = null;
+    let lastVersion = 0;
+    let seenAt = 0;
 
-  function keep(picture: Bitmap, time: EngineTime) {
-    const most = Math.max(2, Math.floor(mostBytes / (picture.width * picture.height * 4)));
-    const last = kept.at(-1);
-    const isChanged = picture.version !== lastVersion;
-    if (!isChanged || (last && time - last.time < delayMs / most)) return;
-    lastVersion = picture.version;
-    let surface = spare.pop();
-    const { width = 0, height = 0 } = surface?.bitmap ?? {};
-    if (!surface || width !== picture.width || height !== picture.height) {
-      if (surface) compositor.releaseSurface(surface);
-      surface = compositor.createSurface(picture.width, picture.height);
+    function keepWhole(picture: Bitmap) {
+      const surface = compositor.createSurface(picture.width, picture.height);
+      compositor.compose(surface, [{ picture, matrix: unmoved }], { background: 0 });
+      return { show: () => surface.bitmap, release: () => compositor.releaseSurface(surface) };
     }
-    compositor.compose(surface, [{ picture, matrix: unmoved }], { background: 0 });
-    surface.bitmap.opaque = picture.opaque;
-    kept.push({ surface, time });
-  }
 
-  return {
-    apply(picture, { time }) {
-      if (delayMs === 0) return picture;
-      if (time - seenAt > forgetsAfterMs) {
-        spare.push(...kept.splice(0).map(each => each.surface));
-        lastVersion = 0;
-      }
-      seenAt = time;
-      keep(picture, time);
-      while (kept.length > 1 && kept[1].time <= time - delayMs) spare.push(kept.shift()!.surface);
-      return kept[0].surface.bitmap;
-    },
-    close() {
-      for (const surface of [...kept.map(each => each.surface), ...spare]) {
-        compositor.releaseSurface(surface);
-      }
-    },
+    function keepFolded(picture: Bitmap, drawn: Surface) {
+      const { width, height } = picture;
+      compositor.compose(drawn, [{ picture, matrix: unmoved }], { planar: true });
+      const length = planarLength(width, height);
+      const address = memory.allocate(length + 64);
+      memory.bytes(address, length).set(compositor.planarBytes(drawn));
+      const show = () => {
+        if (unfolded?.width !== width || unfolded.height !== height) {
+          unfolded?.release();
+          unfolded = compositor.createBitmap(width, height);
+        }
+        compositor.unfold(address, unfolded);
+        return unfolded;
+      };
+      return { show, release: () => memory.release(address) };
+    }
+
+    function forget() {
+      for (const each of kept.splice(0)) each.release();
+      lastVersion = 0;
+    }
+
+    let result: Bitmap;
+    return {
+      apply(picture, { time, surface }) {
+        if (delayMs === 0) return picture;
+        if (time - seenAt > forgetsAfterMs) forget();
+        seenAt = time;
+        const { width, height, version } = picture;
+        const isFolded = folds && picture.opaque;
+        const length = isFolded ? planarLength(width, height) : width * height * 4;
+        const last = kept.at(-1);
+        const isDue = !last || time - last.time >= (delayMs * length) / mostBytes;
+        if (version !== lastVersion && isDue) {
+          lastVersion = version;
+          const stored = isFolded
+            ? keepFolded(picture, surface(width, height))
+            : keepWhole(picture);
+          kept.push({ time, ...stored });
+        }
+        while (kept.length > 1 && kept[1].time <= time - delayMs) kept.shift()!.release();
+        if (shown !== kept[0]) {
+          shown = kept[0];
+          result = shown.show();
+        }
+        return result;
+      },
+      close() {
+        forget();
+        unfolded?.release();
+      },
+    };
   };
-};
+
+export const delay = createDelay(500, false);
+export const videoDelay = createDelay(5000, true);

@@ -117,6 +117,7 @@ test.each<[string, Settings, number[][]]>([
   ['scroll_filter', { speed_x: 0, speed_y: 0, limit_cx: true, cx: 80 }, [green, red, none, none]],
   ['scroll_filter', { speed_y: 500, loop: false }, [none, none, none, none]],
   ['gpu_delay', { delay_ms: 100 }, [green, red, violet, grey]],
+  ['async_delay_filter', { delay_ms: 100 }, [green, red, violet, grey]],
   ['sharpness_filter', { sharpness: 0.5 }, [green, red, violet, grey]],
   ['crop_filter', { relative: true, left: 40 }, [red, violet, grey, none]],
   ['crop_filter', { relative: true, left: -40, right: 80 }, [none, green, red, none]],

@@ -6,14 +6,14 @@ import type { Drawing } from '../drawing/drawing';
 import type { EngineTime, Tell } from '../parts';
 import type { Surfaces } from '../pictures/surfaces';
 import { chromaKey, colourCorrection, colourKey, lookUpTable, sharpness } from './colour-filters';
-import { delay } from './delay-filter';
+import { delay, videoDelay } from './delay-filter';
 import type { CreateFilter, PictureFilter, Size } from './filter';
 import { mask } from './mask-filter';
 import { crop, scale, scroll } from './shape-filters';
 
 /** Types that aren't listed change the sound. */
 const kinds: Record<string, CreateFilter> = {
-  async_delay_filter: delay,
+  async_delay_filter: videoDelay,
   chroma_key_filter: chromaKey,
   clut_filter: lookUpTable,
   color_filter: colourCorrection,

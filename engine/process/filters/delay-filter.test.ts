@@ -1,0 +1,28 @@
+import { expect, test } from 'vitest';
+import { Bitmap } from '../compositor/bitmap';
+import { createTestCompositor } from '../compositor/compositor.fixture';
+import type { Drawing } from '../drawing/drawing';
+import { videoDelay } from './delay-filter';
+
+test('five seconds of a camera in 1080p are kept picture by picture', async () => {
+  const compositor = await createTestCompositor();
+  const { memory } = compositor;
+  const surface = compositor.createSurface(1920, 1080);
+  const filter = videoDelay(
+    { delay_ms: 5000 },
+    { compositor, drawing: {} as Drawing, warn: () => {} },
+  );
+  const frameMs = 1000 / 30;
+  const greyOf = (frame: number) => 20 + frame;
+  for (let frame = 0; frame < 200; frame++) {
+    const grey = greyOf(frame) * 0x010101 + 0xff000000;
+    const picture = Bitmap.plain(memory, 1920, 1080, grey);
+    const shown = filter.apply(picture, { time: 1000 + frame * frameMs, surface: () => surface });
+    const [seen] = memory.bytes(shown.address + shown.stride * 500 + 4000, 1);
+    expect(Math.abs(seen - greyOf(Math.max(0, frame - 150)))).toBeLessThanOrEqual(2);
+    picture.release();
+  }
+  expect(memory.bytesInUse).toBeLessThan(550e6);
+  filter.close!();
+  await compositor.close();
+});
