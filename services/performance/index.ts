@@ -37,6 +37,8 @@ class History {
 }
 
 const share = (part: number, whole: number) => (whole > 0 ? Math.max(0, part / whole) : 0);
+/** The encoder's counter leaves out what was skipped. */
+const getSkippedShare = (skipped: number, encoded: number) => share(skipped, skipped + encoded);
 const toPercent = (fraction: number) => Math.round(fraction * 100);
 
 /** How well the studio keeps up: samples, warnings, and a summary of each stream. */
@@ -112,7 +114,8 @@ export class PerformanceService extends StatefulService<PerformanceState> {
     const start = this.streamStartCounters;
     this.usageStatisticsService.recordAnalyticsEvent('StreamPerformance', {
       streamLagged: 100 * share(now.lagged - start.lagged, now.rendered - start.rendered),
-      streamSkipped: 100 * share(now.skipped - start.skipped, now.encoded - start.encoded),
+      streamSkipped:
+        100 * getSkippedShare(now.skipped - start.skipped, now.encoded - start.encoded),
       streamDropped: this.state.percentageDroppedFrames,
       streamDuration: this.streamStartTime === null ? 0 : Date.now() - this.streamStartTime,
       averageCPU: this.historicalCPU.average,
@@ -156,14 +159,15 @@ export class PerformanceService extends StatefulService<PerformanceState> {
     const { skipped, encoded, lagged, rendered } = this.readCounters();
     const newlyEncoded = encoded - state.numberEncodedFrames;
     const newlyRendered = rendered - state.numberRenderedFrames;
-    const skippedShare = share(skipped - state.numberSkippedFrames, newlyEncoded);
+    const newlySkipped = skipped - state.numberSkippedFrames;
+    const skippedShare = getSkippedShare(newlySkipped, newlyEncoded);
     const laggedShare = share(lagged - state.numberLaggedFrames, newlyRendered);
 
     this.historicalDroppedFrames.add(state.percentageDroppedFrames / 100);
     this.historicalSkippedFrames.add(skippedShare);
     this.historicalLaggedFrames.add(laggedShare);
     if (this.isStreamingDualOutput) this.historicalCPU.add(state.CPU);
-    this.warn({ isEncoding: newlyEncoded > 0, isRendering: newlyRendered > 0 });
+    this.warn({ isEncoding: newlyEncoded + newlySkipped > 0, isRendering: newlyRendered > 0 });
 
     this.SET_PERFORMANCE_STATS({
       numberSkippedFrames: skipped,
