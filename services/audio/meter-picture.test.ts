@@ -44,6 +44,20 @@ test.each([
   ]);
 });
 
+test('on a light background the unlit part is lighter than the lit one', () => {
+  const background = { r: 227, g: 232, b: 235 };
+  const [, ...unlit] = layOutMeter(followPeaks([], [-70], 0), {
+    ...look,
+    background,
+    isDark: false,
+  });
+  expect(unlit.map(([color]) => color)).toEqual([
+    'rgb(174,221,213)',
+    'rgb(235,224,186)',
+    'rgb(234,181,183)',
+  ]);
+});
+
 test('a peak stays marked for two and a half seconds, unless a higher one comes', () => {
   let levels = followPeaks([], [-20], 0);
   const holdAfter = (peak: number, now: number) => {

@@ -44,24 +44,32 @@ interface MeterLook {
 
 export type Patch = [color: string, x: number, y: number, width: number, height: number];
 
-const toCss = ({ r, g, b }: Color, factor = 1) =>
-  `rgb(${[r, g, b].map(value => Math.round(value * factor)).join(',')})`;
+const toCss = ({ r, g, b }: Color) => `rgb(${[r, g, b].map(value => Math.round(value)).join(',')})`;
+
+/** How much of its colour a meter's unlit part keeps. The rest is background, so that it never looks lit. */
+export const getUnlitShare = (isDark: boolean) => (isDark ? 0.2 : 0.3);
 
 /** The rectangles to fill, in their order. Levels that look alike give equal lists. */
 export function layOutMeter(levels: ChannelLevel[], look: MeterLook): Patch[] {
   const { width, background, isDark } = look;
+  const unlitShare = getUnlitShare(isDark);
+  const mix = (color: Color, share: number): Color => ({
+    r: color.r * share + background.r * (1 - share),
+    g: color.g * share + background.g * (1 - share),
+    b: color.b * share + background.b * (1 - share),
+  });
   const xOf = (level: number) => Math.round(((level - lowest) * width) / -lowest);
 
   const bars = levels.flatMap(({ peak, hold }, channel): Patch[] => {
     const y = channel * barDistance;
-    const scale = (level: number, brightness: number) =>
+    const scale = (level: number, share: number) =>
       zones.map(({ color, upTo }, index): Patch => {
         const left = xOf(zones[index - 1]?.upTo ?? lowest);
-        return [toCss(color, brightness), left, y, xOf(Math.min(level, upTo)) - left, barHeight];
+        return [toCss(mix(color, share)), left, y, xOf(Math.min(level, upTo)) - left, barHeight];
       });
     const { color } = zones.find(({ upTo }) => hold <= upTo) ?? zones.at(-1)!;
     const mark: Patch = [toCss(color), xOf(hold), y, markWidth, barHeight];
-    return [...scale(0, isDark ? 0.2 : 0.5), ...scale(peak, 1), mark];
+    return [...scale(0, unlitShare), ...scale(peak, 1), mark];
   });
   return [
     [toCss(background), 0, 0, width, meterHeight(levels.length)],

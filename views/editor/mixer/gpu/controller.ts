@@ -1,3 +1,4 @@
+import { getUnlitShare } from 'services/audio/meter-picture';
 import { watchLevels } from 'services/audio/watch-levels';
 import { getStore } from 'services/core';
 import type { Color } from 'services/customization/themes';
@@ -184,7 +185,8 @@ export class GLVolmetersController {
     gl.clearColor(background.r / 255, background.g / 255, background.b / 255, 1);
     gl.clear(gl.COLOR_BUFFER_BIT);
     gl.uniform2f(this.locate('u_resolution'), 1, canvas.height);
-    gl.uniform1f(this.locate('u_bgMultiplier'), isDarkTheme ? 0.2 : 0.5);
+    this.setColorUniform('u_background', background);
+    gl.uniform1f(this.locate('u_unlitShare'), getUnlitShare(isDarkTheme));
     this.setColorUniform('u_green', isDarkTheme ? colors.greenOnDark : colors.greenOnLight);
     this.sourcesOrder.forEach((sourceId, place) => {
       this.drawVolmeterWebgl(this.subscriptions.get(sourceId)!, row.firstBar + place * row.height);
