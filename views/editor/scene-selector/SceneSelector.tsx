@@ -52,7 +52,7 @@ function SceneList() {
       onMenu={(key, event) => {
         event.preventDefault();
         event.stopPropagation();
-        if (key) showSceneMenu();
+        if (key) showSceneMenu(key);
       }}
       onDrop={drop =>
         ScenesService.actions.setSceneOrder(treeSort(drop, entries).map(({ key }) => key))

@@ -25,10 +25,9 @@ export async function removeScene(sceneId: string) {
   }
 }
 
-/** Its entries act on the active scene. */
-export function showSceneMenu() {
+/** Its entries act on that scene, whichever is active: another one may be on air. */
+export function showSceneMenu(sceneId: string) {
   const { ProjectorService, ScenesService, SourceFiltersService } = Services;
-  const sceneId = ScenesService.views.activeSceneId;
   const entries = [
     { label: $t('Duplicate'), click: () => ScenesService.actions.showDuplicateScene(sceneId) },
     { label: $t('Rename'), click: () => ScenesService.actions.showNameScene({ rename: sceneId }) },
