@@ -1,11 +1,7 @@
-import { Tooltip, type TooltipProps } from 'antd';
+import type { TooltipProps } from 'antd';
+import { FocusTooltip } from './FocusTooltip';
 
-/** Names a button under the pointer or with the focus, and lets clicks through to what it covers. */
+/** Names a button, and lets clicks through to what it covers. */
 export const ButtonTooltip = (props: TooltipProps) => (
-  <Tooltip
-    trigger={['hover', 'focus']}
-    mouseEnterDelay={0.4}
-    styles={{ root: { pointerEvents: 'none' } }}
-    {...props}
-  />
+  <FocusTooltip mouseEnterDelay={0.4} styles={{ root: { pointerEvents: 'none' } }} {...props} />
 );

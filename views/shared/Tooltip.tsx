@@ -1,6 +1,7 @@
-import { Tooltip as KitTooltip, type TooltipProps as KitTooltipProps } from 'antd';
+import type { TooltipProps as KitTooltipProps } from 'antd';
 import cx from 'classnames';
 import type { CSSProperties, MouseEventHandler, ReactNode } from 'react';
+import { FocusTooltip } from './FocusTooltip';
 import styles from './Tooltip.module.css';
 
 interface TooltipProps {
@@ -47,7 +48,7 @@ export function Tooltip({
       {props.disabled ? (
         inner
       ) : (
-        <KitTooltip
+        <FocusTooltip
           {...(props.visible !== undefined && { open: props.visible })}
           title={title}
           placement={placement}
@@ -58,7 +59,7 @@ export function Tooltip({
           getPopupContainer={insideOf}
         >
           {inner}
-        </KitTooltip>
+        </FocusTooltip>
       )}
     </div>
   );

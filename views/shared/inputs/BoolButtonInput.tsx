@@ -1,5 +1,6 @@
-import { Tooltip, type TooltipProps } from 'antd';
+import type { TooltipProps } from 'antd';
 import type { CSSProperties, ReactNode } from 'react';
+import { FocusTooltip } from '../FocusTooltip';
 import styles from './BoolButtonInput.module.css';
 import { InputComponent } from './InputComponent';
 import { type InputProps, useInput } from './use-input';
@@ -19,7 +20,7 @@ export const BoolButtonInput = InputComponent((props: BoolButtonInputProps) => {
   const isOn = !!inputAttrs.value;
   const tip = typeof tooltip === 'string' ? tooltip : undefined;
   return (
-    <Tooltip title={tooltip} placement={props.tooltipPlacement} trigger={['hover', 'focus']}>
+    <FocusTooltip title={tooltip} placement={props.tooltipPlacement}>
       <button
         {...dataAttrs}
         type="button"
@@ -33,6 +34,6 @@ export const BoolButtonInput = InputComponent((props: BoolButtonInputProps) => {
       >
         {label ?? (isOn && <i className="icon-check-mark" />)}
       </button>
-    </Tooltip>
+    </FocusTooltip>
   );
 });

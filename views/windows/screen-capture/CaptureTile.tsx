@@ -1,6 +1,6 @@
-import { Tooltip } from 'antd';
 import cx from 'classnames';
 import { $t } from 'services/i18n';
+import { FocusTooltip } from 'views/shared/FocusTooltip';
 import type { CaptureOption } from './capture-options';
 import styles from './ScreenCaptureProperties.module.css';
 
@@ -22,7 +22,7 @@ export function CaptureTile({ option, isSelected, onClick }: CaptureTileProps) {
     type === 'game' &&
     $t('Automatic game capture will scan for running games and automatically capture them.');
   return (
-    <Tooltip title={help} placement="right" trigger={['hover', 'focus']}>
+    <FocusTooltip title={help} placement="right">
       <button
         type="button"
         className={styles.tile}
@@ -41,6 +41,6 @@ export function CaptureTile({ option, isSelected, onClick }: CaptureTileProps) {
           {help && <i className="icon-question" />}
         </span>
       </button>
-    </Tooltip>
+    </FocusTooltip>
   );
 }

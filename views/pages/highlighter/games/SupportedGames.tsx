@@ -1,6 +1,6 @@
-import { Tooltip } from 'antd';
 import type { CSSProperties } from 'react';
 import { type EGame, supportedGames } from 'services/highlighter/games';
+import { FocusTooltip } from 'views/shared/FocusTooltip';
 import { GameMedia } from './GameMedia';
 import styles from './SupportedGames.module.css';
 
@@ -44,16 +44,11 @@ export function SupportedGames({ gamesVisible = 4, emitClick }: SupportedGamesPr
         </button>
       ))}
       {supportedGames.length > gamesVisible && (
-        <Tooltip
-          title={list}
-          placement="bottom"
-          trigger={['hover', 'focus']}
-          styles={{ root: { maxWidth: 480 } }}
-        >
+        <FocusTooltip title={list} placement="bottom" styles={{ root: { maxWidth: 480 } }}>
           <button type="button" className={styles.thumbnail} style={tiltAt(gamesVisible)}>
             more
           </button>
-        </Tooltip>
+        </FocusTooltip>
       )}
     </div>
   );

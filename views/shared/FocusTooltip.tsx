@@ -1,0 +1,23 @@
+import { type GetRef, Tooltip, type TooltipProps } from 'antd';
+import { useRef, useState } from 'react';
+
+const meant = ':hover, :focus-visible, :has(:focus-visible)';
+
+/**
+ * A tooltip under the pointer, or at the focus that keys have led there. The focus that comes back with
+ * the window shows none: it would cover what is below until the next click.
+ */
+export function FocusTooltip(props: TooltipProps) {
+  const [isOpen, setOpen] = useState(false);
+  const tooltip = useRef<GetRef<typeof Tooltip>>(null);
+  const isMeant = () => tooltip.current?.nativeElement.matches(meant) ?? false;
+  return (
+    <Tooltip
+      ref={tooltip}
+      open={isOpen}
+      onOpenChange={open => setOpen(open && isMeant())}
+      trigger={['hover', 'focus']}
+      {...props}
+    />
+  );
+}
