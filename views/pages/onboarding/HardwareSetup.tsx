@@ -57,17 +57,16 @@ function Meter({ sourceId }: { sourceId: string }) {
 
 function DisplaySection() {
   const { cameras, videoSourceId, audioSourceId } = useStoreState(readHardware);
-  if (!videoSourceId || cameras.length === 0) {
-    return (
-      <div className={styles.placeholder}>
-        <i className="icon-webcam" aria-hidden />
-        {$t('No webcam detected')}
-      </div>
-    );
-  }
   return (
     <div className={cx('section', styles.display)}>
-      <Display id="webcam-display" sourceId={videoSourceId} style={{ minHeight: 0 }} />
+      {videoSourceId && cameras.length > 0 ? (
+        <Display id="webcam-display" sourceId={videoSourceId} style={{ minHeight: 0 }} />
+      ) : (
+        <div className={styles.placeholder}>
+          <i className="icon-webcam" aria-hidden />
+          {$t('No webcam detected')}
+        </div>
+      )}
       {audioSourceId && <Meter key={audioSourceId} sourceId={audioSourceId} />}
     </div>
   );
@@ -86,29 +85,35 @@ export function HardwareSetup() {
       </p>
       <div className={styles.contentContainer}>
         <DisplaySection />
-        {cameras.length > 0 && (
+        {cameras.length + microphones.length > 0 && (
           <Form layout="vertical" className={styles.form}>
-            <ListInput
-              name="webcam"
-              label={$t('Webcam')}
-              options={cameras}
-              value={camera ?? undefined}
-              onChange={chooseCamera}
-            />
-            <ListInput
-              name="preset"
-              label={$t('Visual Preset')}
-              options={SourceFiltersService.views.presetFilterChoices}
-              value={preset}
-              onChange={applyPreset}
-            />
-            <ListInput
-              name="microphone"
-              label={$t('Microphone')}
-              options={microphones}
-              value={microphone}
-              onChange={id => DefaultHardwareService.actions.setDefault('audio', id)}
-            />
+            {cameras.length > 0 && (
+              <>
+                <ListInput
+                  name="webcam"
+                  label={$t('Webcam')}
+                  options={cameras}
+                  value={camera ?? undefined}
+                  onChange={chooseCamera}
+                />
+                <ListInput
+                  name="preset"
+                  label={$t('Visual Preset')}
+                  options={SourceFiltersService.views.presetFilterChoices}
+                  value={preset}
+                  onChange={applyPreset}
+                />
+              </>
+            )}
+            {microphones.length > 0 && (
+              <ListInput
+                name="microphone"
+                label={$t('Microphone')}
+                options={microphones}
+                value={microphone}
+                onChange={id => DefaultHardwareService.actions.setDefault('audio', id)}
+              />
+            )}
           </Form>
         )}
       </div>
