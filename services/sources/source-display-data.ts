@@ -7,6 +7,8 @@ export interface SourceDisplayEntry {
   /** One line under the name. */
   shortDesc?: string;
   description: string;
+  /** What newcomers call it, for the search. */
+  otherNames?: string;
   /** In the media folders "source-demos/night" and "source-demos/day". */
   demoFilename?: string;
   supportList?: string[];
@@ -41,6 +43,7 @@ const getEntries = (): Record<string, SourceDisplayEntry> => ({
     name: $t('Image'),
     shortDesc: $t('Add image to scene'),
     description: $t('Add images to your scene.'),
+    otherNames: $t('Picture, photo, logo'),
     demoFilename: 'image.png',
     supportList: ['png', 'jpg', 'jpeg', 'gif', 'tga', 'bmp'],
     icon: 'icon-image',
@@ -174,6 +177,7 @@ const getEntries = (): Record<string, SourceDisplayEntry> => ({
     name: $t('Screen Capture'),
     shortDesc: $t('Capture screen'),
     description: $t('Capture your game, other applications, or your entire monitor'),
+    otherNames: $t('Window, desktop'),
     demoFilename: 'window-capture.png',
     supportList: [$t('Most games, apps, displays')],
     icon: 'icon-group',

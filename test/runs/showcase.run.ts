@@ -79,7 +79,8 @@ test('a source is found, named and added once; the next time it is offered again
   await dialog.getByRole('complementary', { name: 'Media File' }).waitFor();
   await dialog.keyboard.type('background');
   await button('Media File').first().waitFor({ state: 'detached' });
-  await button('Color Block').press('Enter');
+  await isPressed('Color Block').toBe('true');
+  await dialog.keyboard.press('Enter');
 
   const field = dialog.getByLabel('Please enter the name of the source');
   await soon(() => field.inputValue()).toBe('Color Block');

@@ -13,16 +13,26 @@ import {
 import { SideBar } from './SideBar';
 import { SourceGrid } from './SourceGrid';
 import styles from './SourceShowcase.module.css';
-import { getSections, type Tab } from './sections';
+import { findBest, getSections, type Tab } from './sections';
 
 function SourcesShowcaseModal() {
-  const { getOffer, selectInspectedSource } = useSourceShowcaseSettings();
+  const { getOffer, inspectSource, selectInspectedSource } = useSourceShowcaseSettings();
   const offer = useStoreState(getOffer);
   const [tab, setTab] = useState<Tab>('all');
   const [searchText, setSearchText] = useState('');
   const inspected = [...offer.sources, ...(offer.widgets ?? []), ...offer.apps].find(
     useIsInspected(),
   );
+
+  /** What a search finds first is chosen; what it hides no longer is. */
+  function look(nextTab: Tab, nextText: string) {
+    setTab(nextTab);
+    setSearchText(nextText);
+    const searched = nextText.trim();
+    if (searched && nextTab !== 'apps')
+      inspectSource(findBest(offer, nextTab, searched)?.key ?? '');
+  }
+
   const tabs = [
     { key: 'all', label: $t('All Sources') },
     { key: 'general', label: $t('Media Categories') },
@@ -34,6 +44,7 @@ function SourcesShowcaseModal() {
     <ModalLayout
       onOk={selectInspectedSource}
       okText={$t('Add Source')}
+      okDisabled={!inspected}
       bodyStyle={{ display: 'flex', padding: 0 }}
     >
       <div className={styles.main}>
@@ -41,7 +52,7 @@ function SourcesShowcaseModal() {
           <Tabs
             tabs={tabs}
             value={tab}
-            onChange={key => setTab(key as Tab)}
+            onChange={key => look(key as Tab, searchText)}
             className={styles.tabs}
           />
           {tab !== 'apps' && (
@@ -54,7 +65,8 @@ function SourcesShowcaseModal() {
               allowClear
               autoFocus
               value={searchText}
-              onChange={({ target }) => setSearchText(target.value)}
+              onChange={({ target }) => look(tab, target.value)}
+              onPressEnter={selectInspectedSource}
             />
           )}
         </div>

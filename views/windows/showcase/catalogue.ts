@@ -58,6 +58,7 @@ const searchOptions = {
   keys: [
     { name: 'key', weight: 1 },
     { name: 'name', weight: 0.8 },
+    { name: 'otherNames', weight: 0.8 },
     { name: 'shortDesc', weight: 0.5 },
     { name: 'description', weight: 0.2 },
   ],

@@ -65,6 +65,19 @@ test('widgets are those of the linked platforms, in the words of the primary one
   ).toContain('Subscription Goal, Member Goal, Superchat Goal');
 });
 
+test.each([
+  ['window', 'Screen Capture'],
+  ['screen', 'Screen Capture'],
+  ['text', 'Text (GDI+)'],
+  ['image', 'Image'],
+  ['picture', 'Image'],
+  ['nothing like it', undefined],
+])('"%s" chooses %s', (text, name) => {
+  const types = ['slideshow', 'browser_source', 'image_source', 'text_gdiplus', 'screen_capture'];
+  const sources = catalogue.offerSources({ ...usual, types });
+  expect(sections.findBest({ sources, widgets: null, apps: [app] }, 'all', text)?.name).toBe(name);
+});
+
 test('the search finds late words and forgives a slip; it leaves apps to their tab', () => {
   const offer = { apps: [app] };
   expect(show('all', offer, 'monitor')).toEqual({

@@ -43,6 +43,12 @@ function getWidgetGroups(widgets: Candidate[]): Section[] {
   ];
 }
 
+/** The best match among what a tab shows. */
+export function findBest(offer: Offer, tab: Tab, searchText: string): Candidate | undefined {
+  const shown = getSections(offer, tab, searchText).flatMap(({ tiles }) => tiles ?? []);
+  return search(shown, searchText)[0];
+}
+
 /** Those of a tab that have something to show. The sources of apps aren't searched. */
 export function getSections(offer: Offer, tab: Tab, searchText: string): Section[] {
   const sources = search(offer.sources, searchText);
