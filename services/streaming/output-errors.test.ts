@@ -1,3 +1,4 @@
+import type { SettingsService } from 'services/settings';
 import type { WindowsService } from 'services/windows';
 import { expect, test, vi } from 'vitest';
 import { collect, startOutputs } from './streaming.fixture';
@@ -20,6 +21,21 @@ test('somebody who is logged out hears of the stream key only when the stream fa
   }
   outputs.recording('writing_error', { code: -4 });
   expect(outputs.boxes.boxes).toEqual([]);
+});
+
+test.each([
+  { server: '', key: '', missing: 'The address of the server and the stream key are missing.' },
+  { server: '', key: 'own', missing: 'The address of the server is missing.' },
+  { server: 'rtmp://own/live', key: '', missing: 'The stream key is missing.' },
+])('$missing The box leads to where it is entered', async ({ server, key, missing }) => {
+  const { streamSettings, stream, boxes, press, getService } = await startOutputs();
+  const settings = getService<SettingsService>('SettingsService');
+  const showSettings = vi.spyOn(settings, 'showSettings').mockReturnValue();
+  streamSettings.setSettings({ streamType: 'rtmp_custom', server, key });
+  stream('stop', { code: -1 });
+  expect(boxes.boxes).toMatchObject([{ message: missing }]);
+  await press('Open Settings');
+  expect(showSettings).toHaveBeenCalledWith('Stream');
 });
 
 test('each output has one box; its later errors are only reported', async () => {

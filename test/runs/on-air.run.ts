@@ -105,7 +105,7 @@ afterAll(async () => {
 test('going live without a server says what is wrong', async () => {
   await controls.goLive();
   const box = (await studio.page('main')).getByRole('dialog');
-  await box.getByText('Invalid Path or Connection URL').waitFor();
+  await box.getByText('The stream key is missing.').waitFor();
   await box.getByRole('button', { name: 'OK' }).click();
   await box.waitFor({ state: 'hidden' });
   await reaches({ streamingStatus: 'offline' });
