@@ -29,16 +29,22 @@ async function start({ locale = 'en-US', saved = '', german = {} as Record<strin
   return { service, sent, storage, ...(await import('services/i18n')) };
 }
 
+const german = { 'a.json': '{ "Done": "Fertig" }' };
+
 test.each([
-  { name: 'the system’s language', locale: 'de', expected: 'de-DE' },
-  { name: 'the saved language rather', locale: 'de', saved: 'fr-FR', expected: 'fr-FR' },
+  { name: 'the system’s language', locale: 'de', german, expected: 'de-DE' },
+  { name: 'the saved language rather', locale: 'de', german, saved: 'fr-FR', expected: 'fr-FR' },
+  { name: 'English for a language without texts', locale: 'de', expected: 'en-US' },
   { name: 'English for an unknown system language', locale: 'fi', expected: 'en-US' },
   { name: 'English for a language that is not offered', locale: 'cs', expected: 'en-US' },
   { name: 'English for a language that does not ship', saved: 'zh-TW', expected: 'en-US' },
 ])('a run speaks $name', async ({ expected, ...run }) => {
   const { service } = await start(run);
   expect(service.state.locale).toBe(expected);
-  expect(service.state.localeList.map(({ value }) => value)).not.toContain('zh-TW');
+  const offered = service.state.localeList.map(({ value }) => value);
+  expect(offered.toSorted()).toEqual(
+    [...new Set(['en-US', expected, ...('german' in run ? ['de-DE'] : [])])].toSorted(),
+  );
 });
 
 test('texts come from all files of the language, then from English, and else are their own key', async () => {
@@ -72,7 +78,7 @@ test('texts come from all files of the language, then from English, and else are
 
 test('another language is saved, and spoken after a restart without the old arguments', async () => {
   const { service, sent, storage, $t } = await start({
-    german: { 'a.json': '{ "Done": "Fertig" }' },
+    german,
   });
   service.setLocale('de-DE');
   expect(sent).toContainEqual(['restartApp', []]);

@@ -83,8 +83,10 @@ export class I18nService extends PersistentStatefulService<I18nState> {
     return this.loadedDictionaries;
   }
 
+  /** Its folder has texts, or it is the one that the user once chose. */
   localeIsSupported(locale: string) {
-    return WHITE_LIST.includes(locale) && existsSync(join(this.getI18nPath(), locale));
+    if (!WHITE_LIST.includes(locale) || !existsSync(join(this.getI18nPath(), locale))) return false;
+    return locale === this.state.locale || this.listTextFiles(locale).length > 0;
   }
 
   /** Holds a folder for each locale. */
@@ -93,9 +95,13 @@ export class I18nService extends PersistentStatefulService<I18nState> {
   }
 
   private readDictionary(locale: string): Dictionary {
+    return Object.assign({}, ...this.listTextFiles(locale).map(path => this.readTexts(path)));
+  }
+
+  private listTextFiles(locale: string) {
     const folder = join(this.getI18nPath(), locale);
     const names = readdirSync(folder).filter(name => name.split('.')[1] === 'json');
-    return Object.assign({}, ...names.sort().map(name => this.readTexts(join(folder, name))));
+    return names.sort().map(name => join(folder, name));
   }
 
   /** The texts of a damaged file show in English. */
