@@ -41,8 +41,20 @@ export const audio = new Form(profile, [
   {
     name: 'Untitled',
     rows: [
-      listRow('SampleRate', 'Sample Rate (requires a restart)', 48_000, [['48kHz', 48_000]]),
-      listRow('ChannelSetup', 'Channels (requires a restart)', 'Stereo', plainChoices(['Stereo'])),
+      listRow(
+        'SampleRate',
+        'Sample Rate (requires a restart)',
+        48_000,
+        [['48kHz', 48_000]],
+        hidden,
+      ),
+      listRow(
+        'ChannelSetup',
+        'Channels (requires a restart)',
+        'Stereo',
+        plainChoices(['Stereo']),
+        hidden,
+      ),
     ],
   },
 ]);

@@ -151,7 +151,7 @@ export const simpleOutput = new Form(profile, [
         visible: hasOwnSimpleEncoder,
         ...recording,
       }),
-      listRow('RecAEncoder', 'Recording Audio Encoder', 'aac', [['AAC', 'aac']], recording),
+      listRow('RecAEncoder', 'Recording Audio Encoder', 'aac', [['AAC', 'aac']], hidden),
       shared.muxer,
     ],
   },
@@ -247,7 +247,7 @@ export const advancedOutput: Form = new Form(profile, [
   {
     name: 'Recording',
     rows: [
-      listRow('RecType', 'Type', 'File', [['Standard', 'File']], recording),
+      listRow('RecType', 'Type', 'File', [['Standard', 'File']], hidden),
       pathRow('RecFilePath', 'Recording Path', videosFolder, recording),
       shared.withoutSpaces,
       shared.format,
@@ -264,7 +264,7 @@ export const advancedOutput: Form = new Form(profile, [
         translate: toAdvancedEncoder,
         ...recording,
       }),
-      listRow('RecAEncoder', 'Audio Encoder', 'aac', [['AAC', 'aac']], recording),
+      listRow('RecAEncoder', 'Audio Encoder', 'aac', [['AAC', 'aac']], hidden),
       flagRow('RecRescale', 'Rescale Output', false, { visible: hasOwnEncoder, ...recording }),
       resolutionRow('RecRescaleRes', 'Output Resolution', outputSize, {
         present: form => hasOwnEncoder(form) && form.flag('RecRescale'),

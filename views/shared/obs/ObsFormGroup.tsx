@@ -19,7 +19,8 @@ export interface SectionsProps {
 
 /** Several sections may be untitled, so their names are no keys. */
 function toForms({ sections, onChange }: SectionsProps) {
-  return sections.map((section, index) => {
+  return sections.flatMap((section, index) => {
+    if (!section.parameters.some(({ visible }) => visible)) return [];
     const name = isTitled(section) ? section.nameSubCategory : undefined;
     const key = name ?? section.parameters[0]?.name ?? index;
     const form = (
