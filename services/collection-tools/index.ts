@@ -116,11 +116,14 @@ export class CollectionToolsService extends Service {
   ) {
     const collections = this.sceneCollectionsService;
     return this.run(holdId, notConverted(), async () => {
-      if (Object.keys(collections.sceneNodeMaps ?? {}).length === 0) {
-        return {
-          ...failure($t('The active scene collection is not a dual output scene collection.')),
-          title: $t('Invalid Scene Collection'),
-        };
+      const { activeCollection } = collections;
+      const collection = id ? collections.getCollection(id) : activeCollection;
+      if (Object.keys(collection?.sceneNodeMaps ?? {}).length === 0) {
+        const text =
+          !collection || collection.id === activeCollection?.id
+            ? $t('The active scene collection is not a dual output scene collection.')
+            : $t('"%{name}" is not a dual output scene collection.', { name: collection.name });
+        return { ...failure(text), title: $t('Invalid Scene Collection') };
       }
       const path = await collections.convertDualOutputCollection(assignToHorizontal, id);
       return path ? finish(path) : failure(notConverted());

@@ -1,0 +1,23 @@
+import type { CollectionToolsService } from 'services/collection-tools';
+import type { DualOutputService } from 'services/dual-output';
+import { startCollections } from 'services/scene-collections/collections.fixture';
+import { expect, test } from 'vitest';
+
+test('the chosen collection is converted, whichever is active', async () => {
+  const studio = await startCollections();
+  const { collections, scenes, getService } = studio;
+  const tools = getService<CollectionToolsService>('CollectionToolsService');
+  const dual = studio.activeId();
+  scenes.views.activeScene!.createAndAddSource('Block', 'color_source');
+  getService<DualOutputService>('DualOutputService').convertSingleOutputToDualOutputCollection();
+  const single = (await collections.create({ name: 'Single' })).id;
+
+  await tools.convertCollection('page', dual);
+  expect(collections.activeCollection?.name).toMatch(/Converted$/);
+  await collections.load(dual);
+  await tools.convertCollection('page', single);
+  expect(studio.messages()).toEqual([
+    expect.stringMatching(/^Successfully converted/),
+    '"Single" is not a dual output scene collection.',
+  ]);
+});
