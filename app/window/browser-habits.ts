@@ -7,6 +7,11 @@ import { isDevelopment } from 'util/build-mode';
 const isUnwanted = (event: KeyboardEvent) =>
   isBrowserKey(event) && !(isDevelopment() && event.key === 'F12');
 
+const isTextForField = ({ target, dataTransfer }: DragEvent) =>
+  !dataTransfer?.types.includes('Files') &&
+  target instanceof Element &&
+  target.closest('input, textarea, [contenteditable]') !== null;
+
 /** The browser's own way to load a page again would count as closing the window. */
 function reloadOnKey() {
   addEventListener('keyup', ({ key }) => {
@@ -34,7 +39,8 @@ function stayOnPage() {
 export function dropBrowserHabits() {
   const prevent = (event: Event) => event.preventDefault();
   // What is dropped onto a window is never opened by the window itself.
-  for (const type of ['dragover', 'dragenter', 'drop']) document.addEventListener(type, prevent);
+  for (const type of ['dragover', 'dragenter', 'drop'] as const)
+    document.addEventListener(type, event => isTextForField(event) || prevent(event));
   // Before any view can keep them from getting here.
   addEventListener('keydown', event => isUnwanted(event) && prevent(event), true);
   addEventListener('contextmenu', prevent, true);
