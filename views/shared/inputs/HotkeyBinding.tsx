@@ -18,6 +18,8 @@ interface HotkeyBindingProps {
   binding: KeyBinding | null;
   onBind: (binding: KeyBinding) => void;
   showLabel?: boolean;
+  /** Whose action it is, where no heading says so. */
+  owner?: string;
   style?: CSSProperties;
 }
 
@@ -35,11 +37,19 @@ function MarkerName({ actionName }: Hotkey) {
   );
 }
 
-function useLabel(hotkey: Hotkey, showLabel: boolean) {
+function useLabel(hotkey: Hotkey, showLabel: boolean, owner?: string) {
   const { isDual } = useStoreState(() => ({
     isDual: Services.DualOutputService.views.dualOutputMode,
   }));
-  const text = hotkey.isMarker ? <MarkerName {...hotkey} /> : hotkey.description;
+  const name = hotkey.isMarker ? <MarkerName {...hotkey} /> : hotkey.description;
+  const text = owner ? (
+    <div>
+      {name}
+      <div className={styles.owner}>{owner}</div>
+    </div>
+  ) : (
+    name
+  );
   if (!isDual || !hotkey.sceneItemId || hotkey.actionName === 'SWITCH_TO_SCENE') {
     return showLabel ? text : undefined;
   }
@@ -65,6 +75,7 @@ export function HotkeyBinding({
   binding,
   onBind,
   showLabel = true,
+  owner,
   style,
 }: HotkeyBindingProps) {
   /** Shown while the field waits for a key. */
@@ -72,7 +83,7 @@ export function HotkeyBinding({
   const isCapturing = prompt !== null;
   const startCapturing = () => setPrompt('Press any key combination...');
   const [isKeyDown, setKeyDown] = useState(false);
-  const label = useLabel(hotkey, showLabel);
+  const label = useLabel(hotkey, showLabel, owner);
   // Until it is let go, the key repeats, and would run what it has just been bound to.
   usePageHold(id => Services.HotkeysService.actions.suspend(id), isCapturing || isKeyDown);
 

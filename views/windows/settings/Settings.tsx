@@ -10,6 +10,7 @@ import { pages } from './page-table';
 import styles from './Settings.module.css';
 import { SearchablePages } from './search/SearchablePages';
 import { SearchBox } from './search/SearchBox';
+import { useEscape } from './use-escape';
 import { useFreshForms } from './use-fresh-forms';
 
 const listCategories = () =>
@@ -29,6 +30,7 @@ export default function Settings() {
   /** Null without a search, and until the pages are read. */
   const [searchResultPages, setSearchResultPages] = useState<SettingsCategory[] | null>(null);
   useFreshForms();
+  useEscape(done);
 
   function showResults(found: SettingsCategory[] | null) {
     setSearchResultPages(found);

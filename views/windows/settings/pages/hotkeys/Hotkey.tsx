@@ -15,8 +15,14 @@ const unbound: KeyBinding = {
 
 const createLine = (binding: KeyBinding) => ({ id: uuid(), binding });
 
+interface HotkeyProps {
+  hotkey: DescribedHotkey;
+  owner?: string;
+  onRebind: OnRebind;
+}
+
 /** One action, with a line for each of its bindings; never less than one. */
-export function Hotkey({ hotkey, onRebind }: { hotkey: DescribedHotkey; onRebind: OnRebind }) {
+export function Hotkey({ hotkey, owner, onRebind }: HotkeyProps) {
   const [lines, setLines] = useState(() =>
     (hotkey.bindings.length > 0 ? hotkey.bindings : [unbound]).map(createLine),
   );
@@ -38,7 +44,7 @@ export function Hotkey({ hotkey, onRebind }: { hotkey: DescribedHotkey; onRebind
       {lines.map(({ id, binding }, at) => (
         <div key={id} className={styles.line}>
           <HotkeyBinding
-            {...{ hotkey, binding }}
+            {...{ hotkey, binding, owner }}
             style={{ width: '100%' }}
             onBind={next => bind(at, next)}
           />

@@ -44,7 +44,7 @@ export function HotkeyGroup(props: HotkeyGroupProps) {
     </p>
   );
   return (
-    <section className="section" aria-label={title} title={isSearch ? title : undefined}>
+    <section className="section" aria-label={title}>
       {hasHeader && (
         <h3>
           <button
@@ -65,7 +65,11 @@ export function HotkeyGroup(props: HotkeyGroupProps) {
         <div className={cx('section-content', { 'section-content--opened': isOpen })}>
           {isOpen && hasCanvases && canvasChoice}
           {shown.map(hotkey => (
-            <Hotkey key={getHotkeyHash(hotkey)} {...{ hotkey, onRebind }} />
+            <Hotkey
+              key={getHotkeyHash(hotkey)}
+              {...{ hotkey, onRebind }}
+              owner={isSearch ? title : undefined}
+            />
           ))}
         </div>
       )}
