@@ -289,6 +289,9 @@ test('a minimized window gets no pictures, and the newest when it is back', asyn
   await preview.shows(960, 540, [0, 0, 255]);
 });
 
+/** With that width for each row, none of their elements is too small. */
+const rowLayouts = [ELayout.Default, ELayout.Classic, ELayout.FourByFour, ELayout.Pyramid];
+
 test('in the smallest window nothing overlaps, in any layout', async () => {
   const { xdotool } = screenOf(display);
   await xdotool('getactivewindow', 'windowsize', 800, 600);
@@ -307,6 +310,7 @@ test('in the smallest window nothing overlaps, in any layout', async () => {
       for (const other of boxes.slice(0, index))
         expect(overlap(box, other), layout).toBeLessThan(50);
     }
+    if (rowLayouts.includes(layout)) await poll(() => page.getByText('too small').count()).toBe(0);
     await page.getByText('REC', { exact: true }).click({ trial: true });
   }
 });

@@ -8,7 +8,7 @@ import styles from './BaseElement.module.css';
 export type ElementView = ComponentType & { mins: Minimum };
 
 /** A minimum counts the padding of the element's cell. */
-const tolerance = 26;
+export const tolerance = 26;
 
 /** Stands in an element's place, and says why. */
 export function ElementNotice({ children }: { children: ReactNode }) {

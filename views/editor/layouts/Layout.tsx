@@ -4,7 +4,7 @@ import type { LayoutSlot } from 'services/layout/layout-data';
 import { ResizeBar } from 'views/root/ResizeBar';
 import type { LayoutShape, Part } from './index';
 import styles from './Layout.module.css';
-import { type SlotMinimums, useLayout } from './use-layout';
+import { getLeastSizes, getMinimums, type SlotMinimums, useLayout } from './use-layout';
 
 interface LayoutProps {
   shape: LayoutShape;
@@ -17,24 +17,27 @@ export function Layout({ shape, childrenMins, slots }: LayoutProps) {
   const { isColumns, parts } = shape;
   const { componentRef, resizes, bindBar } = useLayout(shape, childrenMins);
 
-  const renderPart = (part: Part): ReactNode =>
-    part.map(entry =>
-      Array.isArray(entry) ? (
-        <div key={entry.join()} className={styles.band}>
-          {renderPart(entry)}
+  const renderPart = (part: Part, isStacked: boolean): ReactNode => {
+    const sizes = getLeastSizes(isStacked ? 'y' : 'x', getMinimums(part, childrenMins));
+    return part.map((entry, at) => {
+      const style = { [isStacked ? 'minHeight' : 'minWidth']: sizes[at] };
+      return Array.isArray(entry) ? (
+        <div key={entry.join()} className={styles.band} style={style}>
+          {renderPart(entry, false)}
         </div>
       ) : (
-        <div key={entry} className={styles.cell} data-slot={entry}>
+        <div key={entry} className={styles.cell} style={style} data-slot={entry}>
           <div className={styles.content}>{slots[entry]}</div>
         </div>
-      ),
-    );
+      );
+    });
+  };
 
   const [rest, ...sized] = parts;
   return (
     <div data-name="editor-page" className={styles.page}>
       <div ref={componentRef} className={isColumns ? styles.columns : styles.rows}>
-        <div className={cx(styles.part, styles.rest)}>{renderPart(rest)}</div>
+        <div className={cx(styles.part, styles.rest)}>{renderPart(rest, isColumns)}</div>
         {sized.map((part, index) => {
           const bar = index === 0 ? 'bar1' : 'bar2';
           return (
@@ -45,7 +48,7 @@ export function Layout({ shape, childrenMins, slots }: LayoutProps) {
               style={{ flexBasis: `${resizes[bar] * 100}%` }}
               {...bindBar(bar)}
             >
-              {renderPart(part)}
+              {renderPart(part, isColumns)}
             </ResizeBar>
           );
         })}

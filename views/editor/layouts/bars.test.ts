@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest';
-import { getLimits, roundFraction, toFractions } from './bars';
+import { fitParts, getLimits, roundFraction, toFractions } from './bars';
 
 test.each([
   { name: 'pixels', stored: [156, 240], expected: [0.22, 0.34] },
@@ -9,6 +9,17 @@ test.each([
   { name: 'a bar that the layout lacks', stored: [0.99, 240], expected: [0.99, 0] },
 ])('stored sizes: $name', ({ stored: [bar1, bar2], expected }) => {
   expect(Object.values(toFractions({ bar1, bar2 }, 700, expected[1] > 0))).toEqual(expected);
+});
+
+test.each([
+  { name: 'stay where each has enough', bars: [200, 200], mins: [100, 100, 100], is: [200, 200] },
+  { name: 'grow to their minimum', bars: [50, 200], mins: [100, 330, 100], is: [330, 200] },
+  { name: 'leave the rest its minimum', bars: [300, 300], mins: [330, 100, 150], is: [100, 270] },
+  { name: 'stay where all is too small', bars: [50, 200], mins: [400, 330, 100], is: [50, 200] },
+])('the parts of the bars $name', ({ bars: [bar1, bar2], mins, is }) => {
+  const [rest, least1, least2] = mins;
+  const fitted = fitParts({ bar1, bar2 }, { rest, bar1: least1, bar2: least2 }, 700);
+  expect(Object.values(fitted)).toEqual(is);
 });
 
 const size = 700;

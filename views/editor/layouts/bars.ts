@@ -24,6 +24,16 @@ export function toFractions(stored: Resizes, size: number, hasSecondBar: boolean
 }
 
 /**
+ * The bars' parts in pixels. Where there is room for the minimums of all parts, each has at least its own:
+ * the shares may be those of a larger window, or of other elements.
+ */
+export function fitParts(bars: Resizes, mins: PartMinimums, size: number): Resizes {
+  if (mins.rest + mins.bar1 + mins.bar2 > size) return bars;
+  const bar2 = clamp(bars.bar2, mins.bar2, size - mins.rest - mins.bar1);
+  return { bar1: clamp(bars.bar1, mins.bar1, size - mins.rest - bar2), bar2 };
+}
+
+/**
  * How far a bar can be dragged, in pixels. A part that has its minimum keeps it; one that lacks it
  * already doesn't make the bar jump.
  */

@@ -4,7 +4,8 @@ import { calculateMinimum, type Minimum, type Minimums } from 'services/layout/m
 import { useMeasure } from 'views/hooks/use-measure';
 import { useStoreState } from 'views/hooks/use-store-state';
 import { Services } from 'views/services';
-import { getLimits, roundFraction, toFractions } from './bars';
+import { tolerance } from '../elements/use-base-element';
+import { fitParts, getLimits, roundFraction, toFractions } from './bars';
 import type { LayoutShape, Part } from './index';
 
 export type SlotMinimums = Partial<Record<LayoutSlot, Minimum>>;
@@ -16,6 +17,22 @@ export const getMinimums = (part: Part, childrenMins: SlotMinimums): Minimums =>
       ? getMinimums(entry, childrenMins)
       : (childrenMins[entry] ?? { x: 0, y: 0 }),
   );
+
+/** What a cell needs beyond its element's minimum: its padding, less what the element forgives. */
+const extra = { x: 16 - tolerance, y: 32 - tolerance };
+
+/**
+ * The least sizes, for CSS, of entries that follow one another along `orientation`. Each gets what it
+ * needs, and the rest is shared. Without room for all there is no least size: equal shares suit some.
+ */
+export function getLeastSizes(orientation: keyof Minimum, entries: Minimums): string[] {
+  const needs = entries.map(entry => {
+    const least = calculateMinimum(orientation, [entry].flat());
+    return Math.max(0, least + extra[orientation]);
+  });
+  const total = needs.reduce((sum, need) => sum + need, 0);
+  return needs.map(need => `clamp(0px, (100% - ${total - 1}px) * 9999, ${need}px)`);
+}
 
 /** Shares the layout's container among its parts, as the current tab's bars say. */
 export function useLayout({ parts, isColumns }: LayoutShape, childrenMins: SlotMinimums) {
@@ -29,8 +46,10 @@ export function useLayout({ parts, isColumns }: LayoutShape, childrenMins: SlotM
     calculateMinimum(isColumns ? 'x' : 'y', getMinimums(part, childrenMins)),
   );
   const settled = toFractions(stored, size || 1, parts.length > 2);
-  const bars = { bar1: settled.bar1 * size, bar2: settled.bar2 * size };
-  const resizes = { ...settled, ...(dragged && { [dragged.bar]: dragged.fraction }) };
+  const mins = { rest, bar1, bar2 };
+  const bars = fitParts({ bar1: settled.bar1 * size, bar2: settled.bar2 * size }, mins, size);
+  const fitted = { bar1: bars.bar1 / (size || 1), bar2: bars.bar2 / (size || 1) };
+  const resizes = { ...fitted, ...(dragged && { [dragged.bar]: dragged.fraction }) };
 
   // Sizes in pixels become shares as soon as there is something to measure them by.
   useEffect(() => {
@@ -41,7 +60,7 @@ export function useLayout({ parts, isColumns }: LayoutShape, childrenMins: SlotM
 
   /** What the bar's `ResizeBar` needs. */
   function bindBar(bar: Bar) {
-    const limits = getLimits(bar, bars, { rest, bar1, bar2 }, size);
+    const limits = getLimits(bar, bars, mins, size);
     async function store(pixels: number) {
       const released = { bar, fraction: roundFraction(pixels, limits, size) };
       setDragged(released);
