@@ -1,5 +1,6 @@
 import { join } from 'node:path';
 import { storageFolder } from 'services/core/storage';
+import { getWindowBackground } from 'services/customization/themes';
 import { Database, type RowChange } from 'services/realm/database';
 import { databaseFile, readDatabaseFile } from 'services/realm/database-file';
 import type { StartRecord } from 'shell/client/ipc';
@@ -17,6 +18,10 @@ export class StoredData {
 
   copy(): Pick<StartRecord, 'storage' | 'database'> {
     return { storage: this.texts, database: this.database.dump() };
+  }
+
+  get windowBackground() {
+    return getWindowBackground(this.database.dump().CustomizationState?.[0]?.theme);
   }
 
   storageChanged(key: string, text: string | null) {

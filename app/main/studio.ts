@@ -22,7 +22,6 @@ import { systemLocale } from './system-locale';
 import { placeOf, WindowStateKeeper } from './window-state';
 import { Windows } from './windows';
 
-const backgroundColor = '#17242D';
 const linkStart = 'tarvo://';
 
 function supportHost() {
@@ -162,7 +161,7 @@ export class Studio {
       minWidth: 800,
       minHeight: 600,
       frame: false,
-      backgroundColor,
+      backgroundColor: this.storedData.windowBackground,
     });
     window.onCloseRequest(() => {
       this.end(true);
@@ -183,7 +182,7 @@ export class Studio {
     const window = await this.windows.open('child', {
       owner: this.windows.main,
       frame: false,
-      backgroundColor,
+      backgroundColor: this.storedData.windowBackground,
     });
     // Its page only hides it; that page may be dead.
     window.onClosed(() => {

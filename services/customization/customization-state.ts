@@ -1,7 +1,7 @@
 import { storage } from 'services/core/storage';
 import { type ObjectSchema, RealmObject } from 'services/realm';
 import { isDarkTheme, type ThemeId } from 'util/theme-ids';
-import { DISPLAY_BACKGROUNDS, THEME_BACKGROUNDS } from './themes';
+import { DISPLAY_BACKGROUNDS, getWindowBackground } from './themes';
 
 const on = { type: 'bool', default: true };
 const off = { type: 'bool', default: false };
@@ -86,10 +86,8 @@ export class CustomizationState extends RealmObject {
     return DISPLAY_BACKGROUNDS[this.theme];
   }
 
-  /** As the options of windows take it. */
   get windowBackground() {
-    const { r, g, b } = THEME_BACKGROUNDS[this.theme];
-    return `#${Buffer.from([r, g, b]).toString('hex').toUpperCase()}`;
+    return getWindowBackground(this.theme);
   }
 
   protected override onCreated() {

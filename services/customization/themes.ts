@@ -18,6 +18,12 @@ export const THEME_BACKGROUNDS: Record<ThemeId, Color> = {
   'vantor-light': color(243, 243, 243),
 };
 
+/** As the options of windows take it. What is stored can be of another version. */
+export function getWindowBackground(theme: unknown) {
+  const { r, g, b } = THEME_BACKGROUNDS[theme as ThemeId] ?? THEME_BACKGROUNDS['night-theme'];
+  return `#${Buffer.from([r, g, b]).toString('hex').toUpperCase()}`;
+}
+
 /** Background of the volume meters. */
 export const SECTION_BACKGROUNDS: Record<ThemeId, Color> = {
   'night-theme': color(11, 22, 29),
