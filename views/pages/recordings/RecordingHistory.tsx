@@ -1,6 +1,7 @@
 import cx from 'classnames';
 import { $t } from 'services/i18n';
 import type { RecordingEntry } from 'services/recording-mode';
+import { useRenderInterval } from 'views/hooks/timing';
 import { useStoreState } from 'views/hooks/use-store-state';
 import { Services } from 'views/services';
 import { ButtonTooltip } from 'views/shared/ButtonTooltip';
@@ -39,6 +40,8 @@ function UploadActions({ recording }: { recording: RecordingEntry }) {
 function RecordingHistory() {
   const controller = useController(RecordingHistoryCtx);
   const recordings = useStoreState(() => controller.recordings);
+  // So that none stays "10 seconds ago".
+  useRenderInterval(() => {}, 10_000);
   return (
     <div className={styles.page}>
       <h1>{$t('Recordings')}</h1>
