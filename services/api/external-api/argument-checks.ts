@@ -1,12 +1,5 @@
 import { type SentArguments, unpackArguments } from 'services/core/sent-arguments';
-import {
-  asBoolean,
-  asId,
-  asNumber,
-  asRecord,
-  asText,
-  ifGiven,
-} from 'services/platform-apps/api/arguments';
+import { asBoolean, asId, asNumber, asRecord, asText, ifGiven } from 'util/arguments';
 import type { OpenMembers } from '../open-members';
 
 /** Throws, unless the argument of that name is what the method takes. */

@@ -2,11 +2,11 @@ import { type Subscription, take } from 'rxjs';
 import { Inject } from 'services/core';
 import type { NavigationService } from 'services/navigation';
 import type { ProtocolLinksService } from 'services/protocol-links';
+import { asBoolean, asCallback, asNumber, asRecord, asText, ifGiven } from 'util/arguments';
 import { warnOfFailure } from 'util/requests';
 import type { PlatformAppsService } from '../..';
 import { EAppPageSlot } from '../../records';
 import { disturbing } from '../app-limits';
-import { asBoolean, asCallback, asNumber, asRecord, asText, ifGiven } from '../arguments';
 import { type ApiCallContext, apiMethod, Module } from '../module';
 
 export enum EPage {

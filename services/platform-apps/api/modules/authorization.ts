@@ -1,11 +1,11 @@
 import { Inject } from 'services/core';
 import { EmbeddedPage, endPartition, isAbortedLoad } from 'shell/client/embedded-page';
+import { asCallback, asNumber, asRecord, asText, ifGiven } from 'util/arguments';
 import { clamp } from 'util/clamp';
 import { isUrl } from 'util/requests';
 import { v4 as uuid } from 'uuid';
 import type { PlatformAppsService } from '../..';
 import { disturbing } from '../app-limits';
-import { asCallback, asNumber, asRecord, asText, ifGiven } from '../arguments';
 import { type ApiCallContext, apiMethod, EApiPermissions, Module } from '../module';
 
 export enum EAuthWindowEventType {

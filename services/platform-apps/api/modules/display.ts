@@ -3,9 +3,9 @@ import { Inject } from 'services/core';
 import type { Color } from 'services/customization/themes';
 import type { WindowsService } from 'services/windows';
 import { placeOverlay } from 'shell/client/embedded-page';
+import { asNumber, asNumbers, asRecord, ifGiven } from 'util/arguments';
 import { v4 as uuid } from 'uuid';
 import { disturbing } from '../app-limits';
-import { asNumber, asNumbers, asRecord, ifGiven } from '../arguments';
 import { type ApiCallContext, apiMethod, Module } from '../module';
 
 export interface ApiDisplayOptions {

@@ -1,8 +1,8 @@
 import { Inject } from 'services/core';
 import type { NotificationsService } from 'services/notifications';
 import { ENotificationType } from 'services/notifications/records';
+import { asRecord, asText } from 'util/arguments';
 import { disturbing } from '../app-limits';
-import { asRecord, asText } from '../arguments';
 import { type ApiCallContext, apiMethod, EApiPermissions, Module } from '../module';
 
 const longestMessage = 500;

@@ -1,11 +1,11 @@
 import { Inject } from 'services/core';
 import type { TransitionsService } from 'services/transitions';
 import { ETransitionType } from 'services/transitions/records';
+import { asNumber, asRecord, asText, ifGiven } from 'util/arguments';
 import { describeFailure, isUrl } from 'util/requests';
 import { getAssetUrl } from '../../addresses';
 import type { PlatformAppAssetsService } from '../../assets';
 import { disturbing } from '../app-limits';
-import { asNumber, asRecord, asText, ifGiven } from '../arguments';
 import { type ApiCallContext, apiMethod, EApiPermissions, Module } from '../module';
 
 export class SceneTransitionsModule extends Module {

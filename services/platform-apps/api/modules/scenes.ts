@@ -2,9 +2,9 @@ import { filter, map } from 'rxjs';
 import { Inject } from 'services/core';
 import type { DualOutputService } from 'services/dual-output';
 import type { Scene, SceneItem, SceneNode, ScenesService, TransformPatch } from 'services/scenes';
+import { asBoolean, asId, asNumber, asNumbers, asRecord, asText, ifGiven } from 'util/arguments';
 import { withoutGaps } from 'util/records';
 import { adding } from '../app-limits';
-import { asBoolean, asId, asNumber, asNumbers, asRecord, asText, ifGiven } from '../arguments';
 import {
   type ApiCallContext,
   apiEvent,

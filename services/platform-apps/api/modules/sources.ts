@@ -5,11 +5,11 @@ import { Inject } from 'services/core';
 import type { ScenesService } from 'services/scenes';
 import type { SourceFiltersService } from 'services/source-filters';
 import type { Source, SourceAddOptions, SourcesService } from 'services/sources';
+import { asBoolean, asId, asNumber, asRecord, asStorable, asText, ifGiven } from 'util/arguments';
 import { clamp } from 'util/clamp';
 import { isUrl } from 'util/requests';
 import type { PlatformAppsService } from '../..';
 import { adding } from '../app-limits';
-import { asBoolean, asId, asNumber, asRecord, asStorable, asText, ifGiven } from '../arguments';
 import { type ApiCallContext, apiEvent, apiMethod, EApiPermissions, Module } from '../module';
 
 /** By their numbers. */

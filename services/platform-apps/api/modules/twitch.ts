@@ -3,11 +3,11 @@ import { Inject } from 'services/core';
 import { getAddress } from 'services/hosts';
 import type { TwitchService } from 'services/platforms/twitch';
 import type { UserService } from 'services/user';
+import { asText } from 'util/arguments';
 import { warnOfFailure } from 'util/requests';
 import type { WebSocket } from 'ws';
 import type { PlatformAppsService } from '../..';
 import { disturbing } from '../app-limits';
-import { asText } from '../arguments';
 import { type ApiCallContext, apiEvent, apiMethod, Module } from '../module';
 
 export interface ApiChatMessage {

@@ -1,6 +1,6 @@
 import { isPlainObject } from 'util/records';
 
-/** A page can send anything. Each of these gives its argument back, or throws. */
+/** A page or a control program can send anything. Each of these gives its argument back, or throws. */
 
 const refuse = (name: string, kind: string): never => {
   throw new Error(`${name} must be ${kind}`);
