@@ -111,7 +111,7 @@ export const filtersByType = (
   share: config.facebook_share,
   stars: config.facebook_stars,
   ...(platform === 'youtube' && {
-    subscription: config.membership_level_1,
+    subscription: config.sponsor !== false && config.membership_level_1,
     follow: config.subscriber,
   }),
 });

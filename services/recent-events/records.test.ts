@@ -85,5 +85,8 @@ test('YouTube and Facebook have filters of their own names', () => {
     follow: true,
     subscription: undefined,
   });
+  const memberships = { membership_level_1: true };
+  expect(filtersByType(memberships, 'youtube').subscription).toBe(true);
+  expect(filtersByType({ ...memberships, sponsor: false }, 'youtube').subscription).toBe(false);
   expect(filtersByType(filters, 'facebook')).toMatchObject({ follow: false, like: true });
 });
