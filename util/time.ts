@@ -16,6 +16,15 @@ export async function settlesWithin(milliseconds: number, promise: Promise<unkno
   return Promise.race([promise.then(() => true), limit]).finally(() => clearTimeout(timer));
 }
 
+/** Before the next try at something that has been away for so long: after half a minute the pauses grow. */
+export const pauseAfter = (awayMs: number) => Math.min(30_000, Math.max(3000, awayMs / 10));
+
+/** Until it succeeds or is no longer wanted. `attempt` tells its failures itself, and then gives false. */
+export async function keepTrying(attempt: () => Promise<boolean>, isWanted: () => boolean) {
+  const start = performance.now();
+  while (isWanted() && !(await attempt())) await sleep(pauseAfter(performance.now() - start));
+}
+
 export type Callback<A extends unknown[]> = (...args: A) => void;
 
 /**

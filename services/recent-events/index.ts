@@ -7,6 +7,7 @@ import type { WindowsService } from 'services/windows';
 import { Mutex } from 'util/mutex';
 import { isRecord } from 'util/records';
 import { warnOfFailure } from 'util/requests';
+import { keepTrying } from 'util/time';
 import {
   filtersByType,
   groupFilters,
@@ -76,6 +77,8 @@ export class RecentEventsService extends PersistentStatefulService<RecentEventsS
 
   private socketConnection: Subscription | undefined;
   private safeModeTimeout: ReturnType<typeof setTimeout> | undefined;
+  /** The service has told them. Until then nothing can be asked for, and all that is live is shown. */
+  private hasFilters = false;
   /** Of two fetches of the list, only the newer counts. */
   private newestBuild = 0;
   private readonly filterSaves = new Mutex();
@@ -101,21 +104,21 @@ export class RecentEventsService extends PersistentStatefulService<RecentEventsS
 
   async syncEventsState() {
     const isCurrent = this.userService.watchAccount();
-    const config = await this.fetchConfig();
-    if (!isCurrent()) return;
-    if (config) this.applyConfig(config);
-    this.rebuild();
+    this.hasFilters = false;
+    this.subscribeToSocketConnection();
     this.fetchMediaShareState().catch(failure =>
       warnOfFailure('Error fetching the media share settings', failure),
     );
-    this.subscribeToSocketConnection();
     void this.fetchSafeModeStatus();
+    await keepTrying(() => this.loadFilters(), isCurrent);
+    if (isCurrent()) this.rebuild();
   }
 
   async onLogout() {
     this.socketConnection?.unsubscribe();
     clearTimeout(this.safeModeTimeout);
     this.SET_RECENT_EVENTS([]);
+    this.forgetFilters();
   }
 
   subscribeToSocketConnection() {
@@ -123,6 +126,7 @@ export class RecentEventsService extends PersistentStatefulService<RecentEventsS
     this.socketConnection = this.websocketService.socketEvent.subscribe(event =>
       this.onSocketEvent(event),
     );
+    this.socketConnection.add(this.websocketService.back.subscribe(() => this.rebuild()));
   }
 
   async fetchConfig(): Promise<PanelConfig | undefined> {
@@ -167,7 +171,7 @@ export class RecentEventsService extends PersistentStatefulService<RecentEventsS
     const counts = () => isCurrent() && build === this.newestBuild && !this.keepsListEmpty;
     const known = new Set(this.state.recentEvents.map(({ uuid }) => uuid));
 
-    const answer = await this.fetchRecentEvents();
+    const answer = (await this.loadFilters()) ? await this.fetchRecentEvents() : undefined;
     if (!answer?.data || !counts()) return;
     const events = readFetchedEvents(answer.data);
     const receipts = await this.fetchReadReceipts(events.map(({ hash }) => hash).join('|##|'));
@@ -219,10 +223,16 @@ export class RecentEventsService extends PersistentStatefulService<RecentEventsS
   updateFilterPreference(key: string, value: boolean | number) {
     const isCurrent = this.userService.watchAccount();
     this.SET_SINGLE_FILTER_CONFIG(key, value);
-    this.postUpdateFilterPreferences().then(
-      () => isCurrent() && this.rebuild(),
-      failure => warnOfFailure('The event filters were not saved', failure),
-    );
+    // They are saved whole: without the others this one would take their place.
+    const save = async () => {
+      const canSave = await this.loadFilters();
+      if (!isCurrent()) return;
+      if (!canSave) return this.forgetFilters();
+      this.SET_SINGLE_FILTER_CONFIG(key, value);
+      await this.postUpdateFilterPreferences();
+      if (isCurrent()) this.rebuild();
+    };
+    save().catch(failure => warnOfFailure('The event filters were not saved', failure));
   }
 
   /** One after another, so that the service keeps the last. */
@@ -241,6 +251,7 @@ export class RecentEventsService extends PersistentStatefulService<RecentEventsS
 
   isAllowed(event: RecentEventRecord): boolean {
     if (this.state.safeMode.enabled && event.type === 'follow') return false;
+    if (!this.hasFilters) return true;
     if (event.type !== 'subscription' || this.userService.platformType === 'youtube')
       return Boolean(this.transformFilterForPlatform()[event.type]);
     return Number(event.months) > 1
@@ -346,9 +357,24 @@ export class RecentEventsService extends PersistentStatefulService<RecentEventsS
     return enabled && clearRecentEvents;
   }
 
+  /** Whether they are known now. */
+  private async loadFilters() {
+    const isCurrent = this.userService.watchAccount();
+    const config = this.hasFilters ? undefined : await this.fetchConfig();
+    // Another fetch may have been quicker, and a switch been turned since.
+    if (config && !this.hasFilters && isCurrent()) this.applyConfig(config);
+    return this.hasFilters;
+  }
+
   private applyConfig({ eventsPanelMuted, settings }: PanelConfig) {
     this.SET_MUTED(Boolean(eventsPanelMuted));
     this.SET_FILTER_CONFIG(settings);
+    this.hasFilters = true;
+  }
+
+  private forgetFilters() {
+    this.hasFilters = false;
+    this.SET_FILTER_CONFIG({ ...RecentEventsService.defaultState.filterConfig });
   }
 
   private rebuild() {

@@ -12,6 +12,7 @@ import {
   sendRequest,
   warnOfFailure,
 } from 'util/requests';
+import { keepTrying } from 'util/time';
 import { formatTrainDefinitions, readItems, readOutput, readSettings } from './answers';
 import {
   escapeNewline,
@@ -60,6 +61,7 @@ export class TallylinesService extends StatefulService<TallylinesState> {
     this.websocketService.socketEvent.subscribe(event => this.onSocketEvent(event));
     setInterval(() => this.advanceClocks(), 1000).unref();
     this.userService.userLogin.subscribe(({ widgetToken }) => this.onUserLogin(widgetToken));
+    this.websocketService.back.subscribe(() => this.hasStatistics && this.fetchTexts());
   }
 
   /** Line breaks are written as in a form: a backslash and "n". */
@@ -89,17 +91,25 @@ export class TallylinesService extends StatefulService<TallylinesState> {
   private onUserLogin(owner: string) {
     if (this.#owner !== undefined && this.#owner !== owner) this.forgetAccount();
     this.#owner = owner;
-    const platform = this.userService.platformType;
-    if (!platform || !getPlatformService(platform).hasCapability('tallylines')) return;
+    if (!this.hasStatistics) return;
 
-    this.fetch('files', answer => this.updateOutput(readOutput(answer)));
+    this.fetchTexts();
     this.fetch('settings', answer => {
       this.settings = { ...this.settings, ...readSettings(answer) };
       this.outputAllTrains();
     });
-    this.fetch(`app-settings/${platform}`, answer => {
+    this.fetch(`app-settings/${this.userService.platformType}`, answer => {
       this.SET_DEFINITIONS(formatTrainDefinitions(answer, this.allTrains));
     });
+  }
+
+  private get hasStatistics() {
+    const platform = this.userService.platformType;
+    return platform !== undefined && getPlatformService(platform).hasCapability('tallylines');
+  }
+
+  private fetchTexts() {
+    this.fetch('files', answer => this.updateOutput(readOutput(answer)));
   }
 
   private forgetAccount() {
@@ -111,9 +121,16 @@ export class TallylinesService extends StatefulService<TallylinesState> {
 
   private fetch(endpoint: string, take: (answer: unknown) => void) {
     const isCurrent = this.userService.watchAccount();
-    jfetch(this.getAddress(endpoint), { headers: this.headers })
-      .then(answer => isCurrent() && take(answer))
-      .catch(failure => warnOfFailure(`Tallylines: No answer to use for "${endpoint}"`, failure));
+    void keepTrying(async () => {
+      try {
+        const answer = await jfetch(this.getAddress(endpoint), { headers: this.headers });
+        if (isCurrent()) take(answer);
+        return true;
+      } catch (failure) {
+        warnOfFailure(`Tallylines: No answer to use for "${endpoint}"`, failure);
+        return false;
+      }
+    }, isCurrent);
   }
 
   private async send(endpoint: string, request: RequestInit) {

@@ -6,7 +6,7 @@ import { hideInLog } from 'services/secrets/hide-in-log';
 import type { UserService } from 'services/user';
 import { getStartRecord } from 'shell/client/ipc';
 import type { Socket } from 'socket.io-client';
-import { importSocketIOClient } from 'util/heavy-libraries';
+import { LastingSocket } from 'util/lasting-socket';
 import { isRecord } from 'util/records';
 import { authorizedHeaders, describeFailure, jfetch, warnOfFailure } from 'util/requests';
 import { requireHostSet } from 'util/send-request';
@@ -24,6 +24,8 @@ function log(text: string, ...values: unknown[]) {
   if (getStartRecord().argv.includes('--network-logging')) console.log(`WS: ${text}`);
 }
 
+const warn = (failure: unknown) => warnOfFailure("The account's events can't be heard", failure);
+
 /** Hears what happens on the user's channels and to the account, while a user is logged in. */
 @InitAfter('UserService')
 export class WebsocketService extends Service {
@@ -34,51 +36,41 @@ export class WebsocketService extends Service {
 
   socketEvent = new Subject<SocketEvent>();
 
-  /** Ends the connection, also one that is still being made. */
-  private connection: AbortController | undefined;
+  /** The line stands again after a loss: events may have been missed. */
+  back = new Subject<void>();
+
+  private readonly line = new LastingSocket({
+    getAccess: signal => this.getAccess(signal),
+    listen: socket => this.listen(socket),
+    onBack: () => this.back.next(),
+    onFailure: warn,
+  });
 
   override init() {
     this.sceneCollectionsService.collectionInitialized.subscribe(() => this.openSocketConnection());
-    this.userService.accountClosed.subscribe(() => this.connection?.abort());
+    this.userService.accountClosed.subscribe(() => this.line.close());
     this.socketEvent.subscribe(event => void this.userService.handleSocketEvent(event));
   }
 
   /** Replaces the connection, and doesn't wait for the new one. */
   openSocketConnection() {
-    if (!this.userService.isLoggedIn) {
-      console.warn('User must be logged in to make a socket connection');
-      return;
-    }
-    this.connection?.abort();
-    this.connection = new AbortController();
-    const { signal } = this.connection;
-    this.connect(signal).catch(failure => {
-      if (!signal.aborted) warnOfFailure("The account's events can't be heard", failure);
-    });
+    if (this.userService.isLoggedIn) this.line.open().catch(warn);
+    else console.warn('User must be logged in to make a socket connection');
   }
 
-  private async connect(signal: AbortSignal) {
-    requireHostSet(this.hostsService.io);
-    const headers = authorizedHeaders(this.userService.apiToken);
-    const address = this.urlService.getQuillmarchApi('socket-token');
-    const [{ io }, { socket_token: token }] = await Promise.all([
-      importSocketIOClient(),
-      jfetch<{ socket_token?: string }>(address, { headers, signal }),
-    ]);
-    signal.throwIfAborted();
+  private async getAccess(signal: AbortSignal) {
+    const address = this.hostsService.io;
+    requireHostSet(address);
+    const { socket_token: token } = await jfetch<{ socket_token?: string }>(
+      this.urlService.getQuillmarchApi('socket-token'),
+      { headers: authorizedHeaders(this.userService.apiToken), signal },
+    );
     if (!token) throw new Error('The answer has no token');
     hideInLog(token);
-
-    const socket = io(this.hostsService.io, {
-      query: { token },
-      transports: ['websocket'],
-      forceNew: true,
-    });
-    signal.addEventListener('abort', () => socket.disconnect());
-    this.listen(socket, signal);
+    return { address, token };
   }
 
-  private listen(socket: Socket, signal: AbortSignal) {
+  private listen(socket: Socket) {
     socket.on('connect', () => log('Connection Opened'));
     socket.on('connect_error', error => {
       if (error.message === 'timeout') log('Connection Timeout');
@@ -88,7 +80,7 @@ export class WebsocketService extends Service {
     socket.on('disconnect', () => log('Connection Closed'));
     socket.on('event', (event: SocketEvent) => {
       log('event', event);
-      if (isRecord(event) && !signal.aborted) this.socketEvent.next(event);
+      if (isRecord(event)) this.socketEvent.next(event);
     });
   }
 }

@@ -1,6 +1,7 @@
 import { pathToFileURL } from 'node:url';
 import type { InputState, Settings, SourceAction } from 'engine/protocol';
 import { Allowance } from 'util/allowance';
+import { pauseAfter } from 'util/time';
 import { Bitmap } from '../compositor/bitmap';
 import { PictureDelay } from '../pages/picture-delay';
 import { WebPage, type WebPageOptions } from '../pages/web-page';
@@ -9,8 +10,6 @@ import { toText, toWhole } from '../setting-values';
 import type { Use } from '../uses';
 import type { PictureSource, SourceTools } from './source';
 
-/** Each try costs a new page: after half a minute the pauses grow with the time that has gone by. */
-const pauseAfter = (awayMs: number) => Math.min(30_000, Math.max(3000, awayMs / 10));
 /** Each page costs a process, and an app can change its address hundreds of times a second. */
 const pagesAtOnce = 4;
 const msBetweenPages = 500;

@@ -4,10 +4,9 @@ import type { UrlService } from 'services/hosts';
 import { hideInLog } from 'services/secrets/hide-in-log';
 import type { UserService } from 'services/user';
 import type { Socket } from 'socket.io-client';
-import { importSocketIOClient } from 'util/heavy-libraries';
+import { LastingSocket } from 'util/lasting-socket';
 import { raiseUncaught } from 'util/raise-uncaught';
 import { authorizedHeaders, jfetch, warnOfFailure } from 'util/requests';
-import { sleep } from 'util/time';
 import type { ExternalApiService } from '../external-api';
 import type { JsonrpcService } from '../jsonrpc';
 import { notJson, parseRequest, validateRequest } from '../outside-requests';
@@ -19,9 +18,6 @@ interface RelayConfiguration {
 }
 
 type Acknowledgement = { error?: unknown } | null | undefined;
-
-/** A relay that drops every connection is not asked more often than this. */
-const leastTimeBetweenConnections = 1000;
 
 const warn = (failure: unknown) => warnOfFailure("The controller app can't connect", failure);
 
@@ -39,9 +35,11 @@ export class RemoteControlService extends Service {
   state = RemoteControlPersistentState.inject();
   connectedDevices = RemoteControlEphemeralState.inject();
 
-  private socket: Socket | undefined;
-  /** Ends the connection, also one that is still being made. */
-  private connection: AbortController | undefined;
+  private readonly line = new LastingSocket({
+    getAccess: signal => this.getAccess(signal),
+    listen: socket => this.listen(socket),
+    onFailure: warn,
+  });
 
   override init() {
     this.userService.userLogin.subscribe(() => {
@@ -55,12 +53,8 @@ export class RemoteControlService extends Service {
   async createQuillmarchRemoteConnection() {
     if (!this.userService.isLoggedIn) return;
     this.setEnableRemoteConnection(true);
-    this.close();
-    this.connection = new AbortController();
-    const { signal } = this.connection;
-    await this.connect(signal).catch(failure => {
-      if (!signal.aborted) throw failure;
-    });
+    this.setConnectedDevices([]);
+    await this.line.open();
   }
 
   /** Switches the feature off. */
@@ -70,38 +64,26 @@ export class RemoteControlService extends Service {
   }
 
   disconnectDevice(socketId: string) {
-    this.socket?.emit('disconnectDevice', { socketId }, (answer: Acknowledgement) => {
+    this.line.socket?.emit('disconnectDevice', { socketId }, (answer: Acknowledgement) => {
       if (!answer?.error) this.removeConnectedDevice(socketId);
     });
   }
 
-  private async connect(signal: AbortSignal) {
+  private async getAccess(signal: AbortSignal) {
     const address = this.urlService.getQuillmarchApi(
       `modules/mobile-remote-io/config?device_name=${encodeURIComponent(hostname())}`,
     );
     const headers = authorizedHeaders(this.userService.apiToken);
-    const [{ io }, { success, data }] = await Promise.all([
-      importSocketIOClient(),
-      jfetch<RelayConfiguration>(address, { headers, signal }),
-    ]);
-    if (signal.aborted || success !== true) return;
+    const { success, data } = await jfetch<RelayConfiguration>(address, { headers, signal });
+    if (success !== true) return undefined;
     hideInLog(data.token);
+    return { address: data.url, token: data.token };
+  }
 
-    const socket = io(data.url, {
-      query: { token: data.token },
-      transports: ['websocket'],
-      reconnection: false,
-      forceNew: true,
-    });
+  private listen(socket: Socket) {
     socket.emit('getDevices', {}, (devices: unknown) => {
       if (Array.isArray(devices)) this.setConnectedDevices(devices.filter(isDevice));
     });
-    this.socket = socket;
-    this.listen(socket, signal);
-  }
-
-  private listen(socket: Socket, signal: AbortSignal) {
-    const mayReconnect = sleep(leastTimeBetweenConnections);
     socket.on('message', (message: unknown, acknowledge: unknown) =>
       this.requestHandler(String(message), line => {
         if (typeof acknowledge === 'function') acknowledge(line);
@@ -117,17 +99,11 @@ export class RemoteControlService extends Service {
     });
     socket.on('connect_error', warn);
     socket.on('error', raiseUncaught);
-    socket.on('disconnect', async () => {
-      await mayReconnect;
-      if (!signal.aborted) this.createQuillmarchRemoteConnection().catch(warn);
-    });
+    socket.on('disconnect', () => this.setConnectedDevices([]));
   }
 
   private close() {
-    this.connection?.abort();
-    // What has arrived already would still be told.
-    this.socket?.off().disconnect();
-    this.socket = undefined;
+    this.line.close();
     this.setConnectedDevices([]);
   }
 
@@ -149,7 +125,7 @@ export class RemoteControlService extends Service {
   }
 
   private sendMessage(event: object) {
-    const { socket } = this;
+    const { socket } = this.line;
     // One that has failed would keep them all for later.
     if (!socket?.connected) return;
     try {

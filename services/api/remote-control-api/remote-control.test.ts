@@ -35,8 +35,9 @@ test('phones are listed and answered, also after the relay has dropped the studi
   remote.disconnectDevice(remote.connectedDevices.devices[2].socketId);
   await lists('Phone');
 
+  online.fail(configurationCall, 500, 1);
   online.remoteRelay.dropConnections();
-  await eventually(() => expect(online.requestsTo(configurationCall)).toHaveLength(2));
+  await eventually(() => expect(online.requestsTo(configurationCall)).toHaveLength(3));
   await hasConnections(1);
   await phone.call('ScenesService', 'sceneAdded');
   const create = (id: number, name: string) =>

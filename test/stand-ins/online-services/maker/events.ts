@@ -35,9 +35,13 @@ export async function startEventSocket(tokens: Tokens, noteMistake: (mistake: st
     send(event: AccountEvent) {
       server.emit('event', { message: {}, ...event });
     },
-    /** As a failing network does: the clients come back by themselves. */
+    /** As a failing network does. */
     dropConnections() {
       for (const socket of server.sockets.sockets.values()) socket.conn.close();
+    },
+    /** The server itself hangs up, after which no client library comes back by itself. */
+    hangUp() {
+      server.disconnectSockets(true);
     },
     stop: () => server.close(),
   };
