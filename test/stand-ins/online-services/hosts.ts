@@ -1,4 +1,11 @@
-import { clientIdNames, hostNames, ingestNames } from 'services/hosts/table';
+import {
+  clientIdNames,
+  defaultTable,
+  type HostName,
+  hostNames,
+  ingestNames,
+} from 'services/hosts/table';
+import { isPlaceholder } from 'util/host-names';
 
 /** Nobody listens there. */
 const deadHost = '127.0.0.1:1025';
@@ -44,3 +51,9 @@ export const deadIngestOf = (name: string) => `rtmp://${deadHost}/${name}`;
 
 /** The studio of a user without a network. */
 export const noHosts = leadTo(() => deadHost, deadIngestOf);
+
+/** The same in a copy for which nobody has set the maker's hosts. */
+export const noService = leadTo(name => {
+  const host = defaultTable[name as HostName] ?? '';
+  return isPlaceholder(host) ? host : deadHost;
+}, deadIngestOf);

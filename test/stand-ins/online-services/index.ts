@@ -42,7 +42,7 @@ import { Tokens } from './tokens';
 
 export { identities } from './account';
 export type { Fault } from './faults';
-export { noHosts } from './hosts';
+export { noHosts, noService } from './hosts';
 
 export type OnlineServices = Awaited<ReturnType<typeof startOnlineServices>>;
 

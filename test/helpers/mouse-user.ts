@@ -1,0 +1,41 @@
+import type { Locator } from 'playwright-core';
+import { expect } from 'vitest';
+import type { PrivateDisplay } from './display';
+import { screenOf } from './screen';
+import type { RunningStudio } from './studio';
+
+/** Works with the display's own pointer and keys, so what lies outside the screen is out of reach. */
+export class MouseUser {
+  private readonly screen: ReturnType<typeof screenOf>;
+
+  constructor(
+    private readonly studio: RunningStudio,
+    display: PrivateDisplay,
+  ) {
+    this.screen = screenOf(display);
+  }
+
+  /** Once it has come to rest. With a pause it is a double click. */
+  async click(control: Locator, pause?: number) {
+    await control.click({ trial: true });
+    const box = (await control.boundingBox())!;
+    const [left, top, scale, ...screenSize] = await this.studio.evaluate<number[]>(
+      control.page(),
+      '[screenX, screenY, devicePixelRatio, screen.width, screen.height]',
+    );
+    const [x, y] = [left + box.x, top + box.y];
+    const [right, bottom] = [x + box.width, y + box.height];
+    const isOnScreen = x >= 0 && y >= 0 && right <= screenSize[0] && bottom <= screenSize[1];
+    expect(isOnScreen, `${control} lies on the screen, from ${x},${y} to ${right},${bottom}`).toBe(
+      true,
+    );
+    const middle = [(x + right) / 2, (y + bottom) / 2].map(value => Math.round(value * scale));
+    const clicks = pause ? ['--repeat', 2, '--delay', pause] : [];
+    await this.screen.xdotool('mousemove', ...middle, 'click', ...clicks, 1);
+  }
+
+  async type(field: Locator, text: string) {
+    await this.click(field);
+    await this.screen.xdotool('type', text);
+  }
+}
