@@ -1,5 +1,6 @@
 import { execFile } from 'node:child_process';
 import { promisify } from 'node:util';
+import { needsToneMapping } from 'util/tone-mapping';
 import { FFPROBE_EXE } from './constants';
 import { asFile } from './ffmpeg';
 
@@ -9,6 +10,7 @@ interface ProbedStream {
   width?: number;
   height?: number;
   color_space?: string;
+  color_transfer?: string;
   r_frame_rate?: string;
   nb_frames?: string;
   disposition?: { attached_pic?: number };
@@ -57,7 +59,7 @@ export async function getVideoFramerateAndFrameCount(path: string) {
 }
 
 /** How the colours of a file are read: as it says, or else as players do for its size. */
-export type ColourMatrix = 'auto' | 'bt709' | 'smpte170m';
+export type ColourMatrix = 'auto' | 'bt709' | 'smpte170m' | 'hdr';
 
 /** What a reel needs to know of a clip. Rejects for a file that can't be one. */
 export async function probeClip(path: string) {
@@ -65,6 +67,7 @@ export async function probeClip(path: string) {
   if (!(duration > 0)) throw new Error(`${path} has no length`);
   const isStated = !!video.color_space && video.color_space !== 'unknown';
   const usual = Number(video.height) >= 720 ? 'bt709' : 'smpte170m';
-  const colourMatrix: ColourMatrix = isStated ? 'auto' : usual;
+  const isHdr = needsToneMapping(video.color_transfer);
+  const colourMatrix: ColourMatrix = isHdr ? 'hdr' : isStated ? 'auto' : usual;
   return { duration, hasAudio, colourMatrix };
 }

@@ -164,6 +164,18 @@ test('fine lines shrink to an even grey', () => {
   }
 });
 
+test.each([0.51, 0.6, 0.7])('at %d of its size a picture keeps its finest strokes', scale => {
+  const strokes = picture(...Array<string>(8).fill(`k${'wkkkkkk'.repeat(30)}`));
+  const matrix = place(0, 0, { scaleX: scale, scaleY: scale });
+  const pixels = draw(120, 4, [{ picture: strokes, matrix }]);
+  const row = [...pixels.subarray(480, 960)].filter((_, index) => index % 4 === 0);
+  for (let stroke = 0; (stroke + 1) * 7 * scale < 105; stroke++) {
+    const at = Math.floor((1.5 + stroke * 7) * scale);
+    const seen = Math.max(...row.slice(Math.max(0, at - 1), at + 2));
+    expect(seen, `stroke ${stroke}`).toBeGreaterThan(50);
+  }
+});
+
 // 1366 and 854 are no multiples of eight, 7 x 5 has a column and a row without a partner.
 test.each([
   [1366, 768],

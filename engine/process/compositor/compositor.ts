@@ -31,6 +31,9 @@ const Kind = {
   reorder: 7,
 } as const;
 /** Colours a side of a table for `recolour`. */
+/** Pictures that are drawn smaller are halved first. */
+const leastScale = 0.62;
+
 export const tableSide = 32;
 const wordsInLayer = 22;
 const scratchBytes = 2 * 65536 + 512;
@@ -260,7 +263,7 @@ export class Compositor {
     surface.bitmap.changed();
   }
 
-  /** A picture drawn at less than half its size flickers unless it is made smaller first. */
+  /** In a picture that is drawn much smaller, fine lines vanish and flicker unless it is halved first. */
   private shrinkPicture(layer: PreparedLayer) {
     if (layer.nearest) return;
     let { picture } = layer;
@@ -269,8 +272,8 @@ export class Compositor {
     const perU = 1 / Math.hypot(layer.toPicture.a, layer.toPicture.c);
     const perV = 1 / Math.hypot(layer.toPicture.b, layer.toPicture.d);
     while (true) {
-      const halveWidth = perU * across < 0.499 && picture.width > 1;
-      const halveHeight = perV * down < 0.499 && picture.height > 1;
+      const halveWidth = perU * across < leastScale && picture.width > 1;
+      const halveHeight = perV * down < leastScale && picture.height > 1;
       if (!halveWidth && !halveHeight) break;
       if (halveWidth) across *= 2;
       if (halveHeight) down *= 2;

@@ -1,4 +1,5 @@
 import { expect, test } from 'vitest';
+import type { DecodedPicture } from './decode-picture';
 import { drawText, type TextStyle } from './text';
 
 const style: TextStyle = {
@@ -13,4 +14,38 @@ test('a word that is wider than the box fills line after line, however long it i
   const broken = await drawText('W'.repeat(20_000), inBox);
   const written = await drawText([line, line, line].join('\n'), inBox);
   expect(Buffer.compare(broken!.pixels, written!.pixels)).toBe(0);
+});
+
+const inkIn = ({ width, height, pixels }: DecodedPicture, x: number) => {
+  const column = Array.from({ length: height }, (_, y) => pixels[(y * width + x) * 4 + 3]);
+  return column.filter(alpha => alpha > 128).length;
+};
+
+test('a line begins on the side of its script, and no letter is cut off', async () => {
+  const sans = { ...style, face: 'DejaVu Sans', size: 72 };
+  const slanted = (await drawText('jeff', { ...sans, face: 'DejaVu Serif', italic: true }))!;
+  expect([inkIn(slanted, 0), inkIn(slanted, slanted.width - 1)]).toEqual([
+    expect.toSatisfy(ink => ink < 8),
+    expect.toSatisfy(ink => ink < 8),
+  ]);
+
+  // The mark is a single tall stroke with nothing beside it.
+  const markOf = async (text: string) => {
+    const picture = (await drawText(text, sans))!;
+    const columns = Array.from({ length: picture.width }, (_, x) => inkIn(picture, x) > 0);
+    const letters = columns
+      .map(has => (has ? 'x' : ' '))
+      .join('')
+      .trim()
+      .split(/ +/);
+    return letters[0].length < letters.at(-1)!.length ? 'left' : 'right';
+  };
+  expect(await markOf('\u05de\u05dd!')).toBe('left');
+  expect(await markOf('mm!')).toBe('right');
+});
+
+test('a line that is wider than any picture goes on in the next one', async () => {
+  const line = (await drawText('W', style))!;
+  const long = (await drawText('news '.repeat(1000), style))!;
+  expect([long.width <= 16_384, long.height]).toEqual([true, 4 * line.height]);
 });

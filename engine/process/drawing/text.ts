@@ -16,6 +16,12 @@ export interface TextStyle {
   extent: { width: number; height: number } | null;
 }
 
+/** Of a text that has no size of its own. */
+const mostPixels = 32 * 1024 * 1024;
+
+/** The first letter decides where a line begins, and on which side its punctuation stands. */
+const rightToLeft = /^[^\p{L}]*[\p{Script=Hebrew}\p{Script=Arabic}]/u;
+
 const registered = new Map<string, string>();
 
 /** A font file gets a family name of its own: two files may claim the same one. "" for a missing file. */
@@ -47,36 +53,49 @@ export async function drawText(text: string, style: TextStyle): Promise<DecodedP
   const { fontBoundingBoxAscent, fontBoundingBoxDescent } = scratch.measureText('x');
   const lineHeight = Math.ceil(fontBoundingBoxAscent + fontBoundingBoxDescent);
   const written = text.replaceAll('\t', '    ').split(/\r\n|\r|\n/);
-  const lines = style.extent
-    ? written.flatMap(line => wrapLine(scratch, line, style.extent!.width))
-    : written;
+  const mostWidth = style.extent?.width ?? mostPixelsASide;
+  const lines = written.flatMap(line => wrapLine(scratch, line, mostWidth));
 
-  // Slanted and swung letters reach over their own width.
-  const overhang = style.italic ? Math.ceil(style.size / 5) : 0;
-  const widest = Math.max(...lines.map(line => scratch.measureText(line).width));
-  if (!style.extent && widest === 0) return null;
-  const width = Math.min(style.extent?.width ?? Math.ceil(widest) + overhang, mostPixelsASide);
-  const height = Math.min(style.extent?.height ?? lines.length * lineHeight, mostPixelsASide);
+  const reaches = lines.map(line => measureReach(scratch, line));
+  const left = Math.ceil(Math.max(...reaches.map(reach => reach.left)));
+  const right = Math.max(...reaches.map(reach => reach.right));
+  if (!style.extent && right === 0) return null;
+  const width = style.extent?.width ?? Math.min(left + Math.ceil(right), mostPixelsASide);
+  const mostHeight = Math.min(mostPixelsASide, Math.floor(mostPixels / width));
+  const height = style.extent?.height ?? Math.min(lines.length * lineHeight, mostHeight);
 
   const canvas = createCanvas(width, height);
   const context = canvas.getContext('2d');
   context.font = scratch.font;
   context.fillStyle = cssColour(style.colour);
+  context.textAlign = 'left';
   for (const [index, line] of lines.entries()) {
     const top = index * lineHeight;
     if (top >= height) break;
-    context.fillText(line, 0, top + fontBoundingBoxAscent);
+    context.direction = rightToLeft.test(line) ? 'rtl' : 'ltr';
+    context.fillText(line, left, top + fontBoundingBoxAscent);
   }
   return { width, height, pixels: new Uint8Array(canvas.data()), opaque: false };
 }
 
+type Measure = Pick<SKRSContext2D, 'measureText'>;
+
+/** From the point where the text begins. Slanted and swung letters reach over their own width. */
+function measureReach(context: Measure, text: string) {
+  const { width, actualBoundingBoxLeft, actualBoundingBoxRight } = context.measureText(text);
+  return {
+    left: Math.max(0, actualBoundingBoxLeft),
+    right: Math.max(width, actualBoundingBoxRight),
+  };
+}
+
 /** Breaks between words, and inside a word that is wider than the whole line. */
-function wrapLine(
-  context: Pick<SKRSContext2D, 'measureText'>,
-  line: string,
-  width: number,
-): string[] {
-  const fits = (text: string) => context.measureText(text.trimEnd()).width <= width;
+function wrapLine(context: Measure, line: string, width: number): string[] {
+  const fits = (text: string) => {
+    const { left, right } = measureReach(context, text.trimEnd());
+    return Math.ceil(left) + right <= width;
+  };
+  if (fits(line)) return [line];
   const lines: string[] = [];
   let current = '';
   for (const word of line.match(/\s*\S+\s*$|\s*\S+/g) ?? []) {

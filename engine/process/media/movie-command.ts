@@ -1,3 +1,4 @@
+import { toneMapping } from 'util/tone-mapping';
 import type { MediaInput } from './media-input';
 import type { MediaInfo, VideoTrack } from './probe';
 
@@ -74,6 +75,7 @@ function pictureFilters(video: VideoTrack, options: MovieOptions): string[] {
   if (speed !== 1) filters.push(`setpts=PTS/${speed}`);
   // Even times, from the very beginning: the number of a picture says when it is due.
   filters.push(`fps=${video.framesPerSecond}:start_time=0`);
+  if (video.needsToneMapping) filters.push(...toneMapping);
   // A sender can change its size at any time.
   if (!video.isPlain || isLiveStream(options)) {
     const { width, height, hasAlpha, hasUnknownColours } = video;

@@ -71,7 +71,13 @@ test('what has piled up on the way from a camera is left out', () => {
   };
   const input = mediaInput({ address: 'http://127.0.0.1/camera' })!;
   const size = { width: 16, height: 16, framesPerSecond: 25, hasAlpha: false };
-  const video = { ...size, decoder: null, isPlain: true, hasUnknownColours: false };
+  const video = {
+    ...size,
+    decoder: null,
+    isPlain: true,
+    hasUnknownColours: false,
+    needsToneMapping: false,
+  };
   const info = { video, hasSound: false, seconds: null };
   const compositor = { memory, createBitmap } as unknown as Compositor;
   const camera = new Movie(compositor, media, { ...plain, input, info }, null, () => {});
@@ -100,10 +106,15 @@ test('a film that does not fit ends at once, and nothing of it stays', async () 
     open: (_options, { onClosed }) => ({ addPlace() {}, pauseSound() {}, close: onClosed }),
   };
   const input = mediaInput({ file: 'film.mp4' })!;
-  const film = { framesPerSecond: 30, hasAlpha: true, decoder: null, isPlain: false };
+  const film = {
+    framesPerSecond: 30,
+    hasAlpha: true,
+    decoder: null,
+    isPlain: false,
+  };
   const begin = (width: number, height: number) => {
     const onEnd = vi.fn();
-    const video = { ...film, width, height, hasUnknownColours: false };
+    const video = { ...film, width, height, hasUnknownColours: false, needsToneMapping: false };
     const info = { video, hasSound: false, seconds: 1 };
     const movie = new Movie(compositor, media, { ...plain, input, info }, null, onEnd);
     onEnd.mockImplementation(() => movie.close());
@@ -190,4 +201,38 @@ test.each([
     expect(luma > 128, `picture ${index}`).toBe((index + 15) % 20 >= 10);
   }
   if (kind === 'a film') expect(pictures.length).toBeGreaterThan(10);
+});
+
+test('a film runs at its finest rate, also when it stands still for a while', async () => {
+  const file = join(makeFolder(), 'still.mkv');
+  const still = "testsrc=s=64x64:r=20:d=4,select='lt(t,1)+gt(t,3.9)'";
+  execFileSync('ffmpeg', ['-v', 'error', '-f', 'lavfi', '-i', still, '-fps_mode', 'vfr', file]);
+  const { video } = await probeMedia(mediaInput({ file })!);
+  expect(video!.framesPerSecond).toBeCloseTo(20, 0);
+});
+
+test.each(['arib-std-b67', 'smpte2084'])('a film in %s has the colours of others', async curve => {
+  const file = join(makeFolder(), 'bright.mkv');
+  const toLight = 'zscale=tin=bt709:pin=bt709:min=gbr:rin=full:t=linear:p=bt709:m=gbr:npl=203';
+  const toWide = 'zscale=tin=linear:pin=bt709:min=gbr:t=linear:p=bt2020:m=gbr';
+  const toCurve = `zscale=tin=linear:pin=bt2020:min=gbr:t=${curve}:p=bt2020:m=bt2020nc:r=limited:npl=203`;
+  execFileSync('ffmpeg', [
+    ...['-v', 'error', '-f', 'lavfi', '-i', 'color=0xC83C28:s=64x64:r=5:d=2,format=gbrp'],
+    ...['-vf', `${toLight},format=gbrpf32le,${toWide},${toCurve},format=yuv420p10le`],
+    ...['-color_primaries', 'bt2020', '-color_trc', curve, '-colorspace', 'bt2020nc'],
+    ...['-c:v', 'ffv1', file],
+  ]);
+  const input = mediaInput({ file: file })!;
+  const info = { ...(await probeMedia(input)), hasSound: false };
+  const command = movieCommand({ ...plain, input, info });
+  const planes = execFileSync('ffmpeg', command, { maxBuffer: 1 << 24, stdio: 'pipe' });
+  // 0xC83C28 in BT.709
+  const [luma, blue, red] = [planes[0], planes[64 * 64], planes[64 * 64 + 32 * 32]];
+  for (const [seen, wanted] of [
+    [luma, 91],
+    [blue, 104],
+    [red, 192],
+  ]) {
+    expect(Math.abs(seen - wanted), `${luma} ${blue} ${red}`).toBeLessThan(12);
+  }
 });

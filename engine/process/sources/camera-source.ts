@@ -1,5 +1,6 @@
 import type { InputState } from 'engine/protocol';
 import type { UsedDevice } from '../devices/live-devices';
+import type { EngineTime } from '../parts';
 import { toText } from '../setting-values';
 import type { Use } from '../uses';
 import type { PictureSource, SourceTools } from './source';
@@ -41,8 +42,8 @@ export class CameraSource implements PictureSource {
     else this.open();
   }
 
-  picture() {
-    return this.used?.picture() ?? null;
+  picture(time: EngineTime) {
+    return this.used?.picture(time) ?? null;
   }
 
   close() {

@@ -110,4 +110,13 @@ test('slides follow each other and obey their hotkeys', async () => {
   press('STOP');
   await shows([0, 0, 0]);
   studio.program(null);
+
+  const photo = join(folder, 'upright.jpg');
+  const jpeg = createCanvas(40, 30).toBuffer('image/jpeg');
+  // As phones write them: it lies on its side, and a note says so.
+  const note = '45786966000049492a0008000000010012010300010000000600000000000000';
+  const head = Buffer.from(`ffe10022${note}`, 'hex');
+  writeFileSync(photo, Buffer.concat([jpeg.subarray(0, 2), head, jpeg.subarray(2)]));
+  studio.input(50, 'slideshow', { files: [{ value: photo }] });
+  await eventually(() => expect(studio.sizeOf(50)).toMatchObject({ width: 30, height: 40 }));
 });

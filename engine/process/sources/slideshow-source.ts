@@ -178,8 +178,11 @@ async function largestSize(files: string[]) {
   for (const file of files) {
     const size = await imageSizeFromFile(file).catch(() => null);
     if (!size) continue;
-    largest.width = Math.min(mostPixelsASide, Math.max(largest.width, size.width));
-    largest.height = Math.min(mostPixelsASide, Math.max(largest.height, size.height));
+    // From the fifth on, the picture lies on its side in the file.
+    const isTurned = (size.orientation ?? 1) >= 5;
+    const [width, height] = isTurned ? [size.height, size.width] : [size.width, size.height];
+    largest.width = Math.min(mostPixelsASide, Math.max(largest.width, width));
+    largest.height = Math.min(mostPixelsASide, Math.max(largest.height, height));
   }
   return largest;
 }

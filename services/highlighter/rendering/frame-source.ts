@@ -1,4 +1,5 @@
 import { replaceFile } from 'util/replace-file';
+import { toneMapping } from 'util/tone-mapping';
 import { SCRUB_FRAMES, SCRUB_HEIGHT, SCRUB_WIDTH } from '../constants';
 import { asFile, type FfmpegRun, startFfmpeg } from '../ffmpeg';
 import type { ColourMatrix } from '../video-info';
@@ -54,11 +55,20 @@ export class FrameSource {
     return Math.round(this.trimmedDuration * this.options.fps);
   }
 
+  private get toneMapping() {
+    return this.colourMatrix === 'hdr' ? toneMapping : [];
+  }
+
+  private get readMatrix() {
+    return this.colourMatrix === 'hdr' ? 'bt709' : this.colourMatrix;
+  }
+
   async exportScrubbingSprite(path: string) {
     this.scrubJpg = path;
-    const colours = `in_color_matrix=${this.colourMatrix}:out_color_matrix=bt601`;
+    const colours = `in_color_matrix=${this.readMatrix}:out_color_matrix=bt601`;
     const filters = [
       `fps=${SCRUB_FRAMES / this.duration}`,
+      ...this.toneMapping,
       fitInto(SCRUB_WIDTH, SCRUB_HEIGHT, colours, 'yuvj420p'),
       // The sound may last longer than the picture.
       `tpad=stop=${SCRUB_FRAMES}:stop_mode=clone`,
@@ -81,13 +91,18 @@ export class FrameSource {
   start() {
     if (this.decoder) return;
     const { width, height, fps } = this.options;
-    const colours = `in_color_matrix=${this.colourMatrix}:out_color_matrix=bt709:out_range=tv`;
+    const colours = `in_color_matrix=${this.readMatrix}:out_color_matrix=bt709:out_range=tv`;
+    const filters = [
+      `fps=${fps}:start_time=0`,
+      ...this.toneMapping,
+      fitInto(width, height, colours, 'yuv420p'),
+    ];
     this.readBuffer = blackFrame(this.options);
     this.writeBuffer = Buffer.alloc(this.readBuffer.length);
     this.decoder = startFfmpeg(
       [
         ...['-ss', this.startTrim.toFixed(6), '-i', asFile(this.sourcePath), '-map', '0:V:0'],
-        ...['-vf', `fps=${fps}:start_time=0,${fitInto(width, height, colours, 'yuv420p')}`],
+        ...['-vf', filters.join()],
         ...['-frames:v', this.nFrames, '-f', 'rawvideo', '-'],
       ],
       'output',
