@@ -255,6 +255,7 @@ export class Scene {
   ): SceneItem {
     const source = this.sourcesService.createSource(name, type, settings, sourceAddOptions);
     if (!source) throw new Error(`The source "${name}" of type "${type}" could not be created`);
+    if (!options.initialTransform) this.sourcesService.newCaptures.add(source);
     return this.addSource(source.sourceId, options);
   }
 

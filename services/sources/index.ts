@@ -18,6 +18,7 @@ import type { WindowsService } from 'services/windows';
 import { withoutGaps } from 'util/records';
 import { v4 as uuid } from 'uuid';
 import { listIcons } from './icon-folder';
+import { NewCaptures } from './new-captures';
 import { createPropertiesManager, type PropertiesManager } from './properties-managers';
 import {
   type PropertiesManagerSettings,
@@ -93,6 +94,7 @@ export class SourcesService extends StatefulService<SourcesState> {
   /** In the language that the studio started with. */
   sourceDisplayData = SourceDisplayData();
 
+  readonly newCaptures = new NewCaptures();
   private settingsWindows = new SettingsWindows();
 
   override get views() {
@@ -260,6 +262,7 @@ export class SourcesService extends StatefulService<SourcesState> {
       const source = this.views.getSource(id);
       if (!source) continue;
       if (source.width !== width || source.height !== height) {
+        this.newCaptures.resize(source, { width, height });
         this.UPDATE_SOURCE({ id, width, height });
         this.sourceUpdated.next(source.getModel());
       }
@@ -377,6 +380,7 @@ export class SourcesService extends StatefulService<SourcesState> {
     source.getObsInput().release();
     this.propertiesManagers[id].manager.destroy();
     delete this.propertiesManagers[id];
+    this.newCaptures.delete(id);
     this.REMOVE_SOURCE(id);
     this.sourceRemoved.next(removed);
   }

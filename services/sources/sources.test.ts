@@ -1,3 +1,4 @@
+import type { SceneItem } from 'services/scenes';
 import { type Studio, startStudio } from 'services/scenes/studio.fixture';
 import { beforeAll, expect, test, vi } from 'vitest';
 import type { Source } from './index';
@@ -50,6 +51,34 @@ test('the record follows what the engine reports', async () => {
   studio.sources.handleSourceCallback([{ ...report, flags: 1 | 2 | 4 }]);
   expect([source.async, source.audio, updates.length]).toEqual([true, true, 3]);
   subscription.unsubscribe();
+});
+
+test('a new capture begins no larger than its canvas, and keeps its scale from then on', () => {
+  const { scenes, sources } = studio;
+  const scene = scenes.createScene('Captures');
+  const covers = (item: SceneItem, width: number, height: number) => {
+    sources.handleSourceCallback([{ name: item.sourceId, width, height, flags: 1 }]);
+    const area = item.getBoundingRect();
+    return [area.x, area.y, area.width, area.height].map(Math.round);
+  };
+  const add = (type: string) => scene.createAndAddSource('Capture', type, {});
+
+  const game = add('game_capture');
+  expect(covers(game, 1920, 1080)).toEqual([0, 0, 1920, 1080]);
+  expect(covers(game, 2560, 1080)).toEqual([0, 135, 1920, 810]);
+  expect(covers(game, 1280, 1080)).toEqual([0, 135, 960, 810]);
+
+  const screen = add('screen_capture');
+  const upright = scene.addSource(screen.sourceId, { display: 'vertical' });
+  const moved = scene.addSource(screen.sourceId);
+  moved.setTransform({ position: { x: 5 } });
+  covers(screen, 1920, 1080);
+  screen.source.updateSettings({ capture_source_list: 'window:1' });
+  expect(covers(screen, 400, 300)).toEqual([0, 0, 400, 300]);
+  screen.source.updateSettings({ capture_source_list: 'monitor:1' });
+  expect(covers(screen, 3840, 2160)).toEqual([0, 0, 1920, 1080]);
+  expect(covers(upright, 3840, 2160)).toEqual([0, 438, 720, 405]);
+  expect(covers(moved, 3840, 2160)).toEqual([5, 0, 3840, 2160]);
 });
 
 test('what is muted by force stays so, and remembers what the user wants', () => {

@@ -87,8 +87,8 @@ export function drawElsewhere(threadFile: URL, processFile: URL): Drawing {
   return {
     decodeFrame: png => pages('decodeFrame', png),
     decodePicture: async file => (await forFile(file))('decodePicture', file),
-    drawPlaceholder: async (file, message) =>
-      (await forFile(file))('drawPlaceholder', file, message),
+    drawPlaceholder: async (file, message, size) =>
+      (await forFile(file))('drawPlaceholder', file, message, size),
     drawText: (text, style) => texts('drawText', text, style),
   };
 }

@@ -1,14 +1,22 @@
 import { createCanvas, loadImage } from '@napi-rs/canvas';
 import type { DecodedPicture } from './decode-picture';
 
-const width = 1280;
-const height = 720;
-
-/** A picture with a message below it, for a capture that has nothing to show. */
-export async function drawPlaceholder(file: string, message: string): Promise<DecodedPicture> {
+/**
+ * A picture with a message below it, for a capture that has nothing to show. It is as large as the canvas:
+ * what is laid over all of that still fits when a picture of the usual size comes.
+ */
+export async function drawPlaceholder(
+  file: string,
+  message: string,
+  size: { width: number; height: number },
+): Promise<DecodedPicture> {
   const image = file ? await loadImage(file).catch(() => null) : null;
-  const canvas = createCanvas(width, height);
+  const canvas = createCanvas(size.width, size.height);
   const context = canvas.getContext('2d');
+  // All lengths are those of a canvas that holds 1280x720.
+  const unit = Math.min(size.width / 1280, size.height / 720);
+  const [width, height] = [size.width / unit, size.height / unit];
+  context.scale(unit, unit);
   context.fillStyle = '#17242d';
   context.fillRect(0, 0, width, height);
   if (image) {
@@ -21,5 +29,5 @@ export async function drawPlaceholder(file: string, message: string): Promise<De
   context.textAlign = 'center';
   context.fillStyle = '#ffffff';
   context.fillText(message, width / 2, image ? height - 50 : height / 2, width - 80);
-  return { width, height, pixels: new Uint8Array(canvas.data()), opaque: true };
+  return { ...size, pixels: new Uint8Array(canvas.data()), opaque: true };
 }

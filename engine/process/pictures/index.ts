@@ -16,7 +16,7 @@ import { TransitionRuns } from '../transitions/transition-runs';
 import { findFading, findHeard, findShowable, findUses } from '../uses';
 import { type Frame, FrameClock } from './clock';
 import { FrameCounts } from './frame-counts';
-import { Renderer, type View } from './renderer';
+import { Renderer, sizeOfCanvas, type View } from './renderer';
 import { Surfaces } from './surfaces';
 
 const modes: RenderingMode[] = ['program', 'stream', 'recording'];
@@ -122,6 +122,8 @@ export class PicturesSide {
         this.runs.drop(change.handle);
       } else if (change.op === 'put-context') {
         this.clock.set(change.state);
+        const [first] = this.model.contexts.values();
+        this.sources.setCanvasSize(sizeOfCanvas(first));
       } else if (change.op === 'drop-context') {
         this.clock.drop(change.contextId);
       } else if (change.op === 'act') {

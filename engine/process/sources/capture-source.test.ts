@@ -6,6 +6,7 @@ import { eventually } from 'test/helpers/eventually';
 import { ProgramWindow, type WindowLook } from 'test/helpers/program-window';
 import { sleep } from 'util/time';
 import { afterAll, afterEach, beforeAll, expect, test, vi } from 'vitest';
+import { context } from '../pictures/records.fixture';
 import { pixelAt, type SentPicture, TestStudio } from '../pictures/studio.fixture';
 
 const [red, green, blue, black, placeholder] = [0xff0000, 0x00ff00, 0x0000ff, 0, 0x17242d];
@@ -80,7 +81,10 @@ test('a screen is shown while it is there, and never another one; with the curso
   const window = await open({ windowClass: 'Paint', colour: red });
   window.fillScreen();
   capture('screen_capture', { capture_source_list: 'monitor:right:' });
-  await shows(placeholder, { width: 1280, height: 720 });
+  await shows(placeholder, { width: 320, height: 180 });
+  studio.apply(context(1, 400, 180, 30));
+  await shows(placeholder, { width: 400, height: 180 });
+  studio.apply(context(1, 320, 180, 30));
 
   await tool('xrandr', '--setmonitor', 'left', '190/50x170/45+0+0', 'screen');
   await tool('xrandr', '--setmonitor', 'right', '110/30x170/45+190+0', 'none');
@@ -109,7 +113,7 @@ test.each([
   await eventually(() => expect(colourAt(80, 45)).toBe(0));
   capture('screen_capture', { capture_source_list: target, [message]: '█████' });
   // The text is in the middle.
-  studio.scene(1001, [{ source: handle, x: 80 - 640, y: 45 - 350 }]);
+  studio.scene(1001, [{ source: handle, x: 80 - 160, y: 45 - 88 }]);
   studio.program(1001);
   await shows(0xffffff);
 });

@@ -1,12 +1,12 @@
 import type { InputState, Settings, SourceAction } from 'engine/protocol';
 import { parseWindowId } from 'util/desktop/windows';
-import { Bitmap } from '../compositor/bitmap';
 import { DesktopPicture } from '../desktop/desktop-picture';
 import { type OpenSubject, screenSubject, windowSubject } from '../desktop/subjects';
 import { WindowChoice } from '../desktop/window-choice';
 import type { EngineTime } from '../parts';
 import { toText } from '../setting-values';
 import type { Use } from '../uses';
+import type { Placeholder } from './placeholders';
 import type { PictureSource, SourceTools } from './source';
 
 const anyGame = 'game:1';
@@ -20,8 +20,9 @@ export class CaptureSource implements PictureSource {
   private capture: DesktopPicture | null = null;
   /** `opening` lasts a moment, in which the placeholder would only flash up. */
   private state: 'missing' | 'opening' | 'captured' = 'missing';
+  private settings: Settings = {};
   private placeholderOf = '';
-  private placeholder: Bitmap | null = null;
+  private placeholder: Placeholder | null = null;
   private use: Use = 'hidden';
 
   constructor(
@@ -36,7 +37,12 @@ export class CaptureSource implements PictureSource {
     if (this.capture) this.capture.withCursor = this.withCursor;
     const target = type === 'game_capture' ? anyGame : toText(settings.capture_source_list);
     if (target !== this.target) this.aimAt(target);
-    this.updatePlaceholder(settings);
+    this.settings = settings;
+    this.updatePlaceholder();
+  }
+
+  canvasResized() {
+    this.updatePlaceholder();
   }
 
   setUse(use: Use) {
@@ -52,7 +58,8 @@ export class CaptureSource implements PictureSource {
   }
 
   picture(time: EngineTime) {
-    return this.state === 'missing' ? this.placeholder : (this.capture?.picture(time) ?? null);
+    const { state, placeholder, capture } = this;
+    return (state === 'missing' ? placeholder?.bitmap : capture?.picture(time)) ?? null;
   }
 
   close() {
@@ -96,20 +103,21 @@ export class CaptureSource implements PictureSource {
     this.setUse(this.use);
   }
 
-  private async updatePlaceholder(settings: Settings) {
+  private async updatePlaceholder() {
+    const { settings, tools } = this;
     const text = (name: string) => toText(settings[name]);
     const own = settings.user_placeholder_use === true ? text('user_placeholder_image') : '';
     const isGame = this.target === anyGame;
     const picture = own || text(isGame ? 'auto_placeholder_image' : 'window_placeholder_image');
     const message = own ? '' : text(this.messageName);
-    const placeholderOf = `${picture}\n${message}`;
+    const size = tools.canvasSize();
+    const placeholderOf = JSON.stringify([picture, message, size]);
     if (placeholderOf === this.placeholderOf) return;
     this.placeholderOf = placeholderOf;
-    const { width, height, pixels } = await this.tools.drawing.drawPlaceholder(picture, message);
-    if (placeholderOf !== this.placeholderOf) return;
+    const placeholder = await tools.placeholders.hold(picture, message, size);
+    if (placeholderOf !== this.placeholderOf) return placeholder.release();
     this.placeholder?.release();
-    this.placeholder = Bitmap.from(this.tools.compositor.memory, width, height, pixels);
-    this.placeholder.opaque = true;
+    this.placeholder = placeholder;
     this.reportPlaceholder();
   }
 
@@ -122,6 +130,7 @@ export class CaptureSource implements PictureSource {
 
   private reportPlaceholder() {
     if (this.state === 'captured' || !this.placeholder) return;
-    this.tools.setSize(this.placeholder.width, this.placeholder.height);
+    const { width, height } = this.placeholder.bitmap;
+    this.tools.setSize(width, height);
   }
 }

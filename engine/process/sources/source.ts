@@ -11,6 +11,7 @@ import type { PageBrowser } from '../pages/page-browser';
 import type { EngineTime, SoundSink } from '../parts';
 import type { FrameTimes } from '../pictures/clock';
 import type { Use } from '../uses';
+import type { CanvasSize, Placeholders } from './placeholders';
 
 /** Something that has a picture, or none yet. */
 export interface PictureSource {
@@ -24,6 +25,7 @@ export interface PictureSource {
   picture(time: EngineTime): Bitmap | null;
   setUse?(use: Use): void;
   act?(action: SourceAction): void;
+  canvasResized?(): void;
   /** Memory is short: a hidden source gives back what it can load again. */
   makeRoom?(): void;
   close(): void;
@@ -39,6 +41,9 @@ export interface SourceTools {
   cameras: Cameras;
   windows: DesktopWindows;
   frames: FrameTimes;
+  placeholders: Placeholders;
+  /** Of the first canvas. */
+  canvasSize(): CanvasSize;
   /** Tells the studio how large the picture is, and whether there is sound. */
   setSize(width: number, height: number, sound?: boolean): void;
   openSound(): SoundSink;

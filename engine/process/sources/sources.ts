@@ -20,6 +20,7 @@ import { ConnectorSource } from './connector-source';
 import { MediaSource } from './media-source';
 import { PageSource } from './page-source';
 import { PictureFileSource } from './picture-file-source';
+import { type CanvasSize, Placeholders } from './placeholders';
 import { SlideshowSource } from './slideshow-source';
 import type { PictureSource, SourceTools } from './source';
 import { TextSource } from './text-source';
@@ -73,11 +74,14 @@ export class Sources {
   private readonly devices: LiveDevices;
   private lastUses: Parameters<Sources['setUses']> = [new Map(), new Set()];
   private readonly windows = new DesktopWindows();
+  private readonly placeholders: Placeholders;
+  private canvasSize: CanvasSize = { width: 1920, height: 1080 };
 
   constructor(private readonly options: SourcesOptions) {
     this.devices = new LiveDevices(options.compositor, options.media, () =>
       this.setUses(...this.lastUses),
     );
+    this.placeholders = new Placeholders(options.compositor.memory, options.drawing);
     options.compositor.memory.makeRoom = () => {
       for (const { source, use } of this.entries.values()) {
         if (use === 'hidden') source.makeRoom?.();
@@ -109,6 +113,14 @@ export class Sources {
     this.sizes.delete(handle);
     if (entry) this.attempt(handle, entry.state, () => entry.source.close());
     this.complaints.delete(handle);
+  }
+
+  /** Of the first canvas. */
+  setCanvasSize(size: CanvasSize) {
+    if (isDeepEqual(size, this.canvasSize)) return;
+    this.canvasSize = size;
+    for (const [handle, { state, source }] of this.entries)
+      this.attempt(handle, state, () => source.canvasResized?.());
   }
 
   act(handle: Handle, action: SourceAction) {
@@ -163,6 +175,8 @@ export class Sources {
       ...options,
       devices: this.devices,
       windows: this.windows,
+      placeholders: this.placeholders,
+      canvasSize: () => this.canvasSize,
       setSize: (width, height, hasSound) => {
         this.sizes.set(handle, { handle, width, height, sound: hasSound });
         this.reportSize(handle);
