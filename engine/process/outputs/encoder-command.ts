@@ -1,5 +1,6 @@
 import type { AudioTrackSettings, EncoderSettings } from 'engine/protocol';
 import { codecs } from './codecs';
+import { scaleFilters } from './scale-filters';
 
 export interface EncoderPicture {
   settings: EncoderSettings;
@@ -38,7 +39,9 @@ function pictureArguments(picture: EncoderPicture): string[] {
   const isScaled = width !== picture.width || height !== picture.height;
   const codec = codecs[settings.encoder];
   const filters = [
-    ...(isScaled ? [`scale=${width}:${height}:flags=${scalerOf(settings)}:${colours}`] : []),
+    ...(isScaled
+      ? scaleFilters(picture, { width, height }, `flags=${scalerOf(settings)}:${colours}`)
+      : []),
     ...(codec.filters ?? []),
   ];
   return [

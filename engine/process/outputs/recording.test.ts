@@ -112,7 +112,7 @@ describe.concurrent('a recording', () => {
     studio.apply(start(recordingTo(path.join(folder, 'sizes'))));
     await studio.until('recording', 'start');
     await studio.encodes(1.2);
-    studio.signal.canvases = [{ ...testCanvas, width: 160, height: 240 }];
+    studio.signal.canvases = [{ ...testCanvas, width: 640, height: 360 }];
     await studio.encodes(1.2);
     studio.apply(stop);
     const { file } = await studio.until('recording', 'wrote');

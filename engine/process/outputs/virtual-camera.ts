@@ -2,6 +2,7 @@ import { type ChildProcessByStdio, spawn } from 'node:child_process';
 import type { Readable, Writable } from 'node:stream';
 import type { CameraDevice } from 'engine/protocol';
 import type { LentPicture } from './lent-picture';
+import { scaleFilters } from './scale-filters';
 import { code, reasonOfEnd, type Signal } from './signals';
 
 /** A camera shows the present: pictures that the device is late for are left out. */
@@ -24,7 +25,7 @@ export class VirtualCamera {
   private device: CameraDevice | null = null;
   private feeder: Feeder | null = null;
   /** Programs that have opened the camera can't follow a change of its size. */
-  private outputSize: string | null = null;
+  private outputSize: { width: number; height: number } | null = null;
 
   constructor(private signal: Signal) {}
 
@@ -54,7 +55,8 @@ export class VirtualCamera {
   private feed(device: CameraDevice, picture: LentPicture): Feeder {
     const { fpsNum, fpsDen, outputWidth, outputHeight } = picture.context.video;
     if (!this.outputSize) this.signal('start');
-    this.outputSize ??= `${outputWidth & ~1}:${outputHeight & ~1}`;
+    this.outputSize ??= { width: outputWidth & ~1, height: outputHeight & ~1 };
+    const scaled = scaleFilters(picture, this.outputSize, 'flags=bilinear');
     const size = sizeOf(picture);
     const command = spawn(
       'ffmpeg',
@@ -62,7 +64,7 @@ export class VirtualCamera {
         ...['-hide_banner', '-loglevel', 'error', '-nostdin', '-f', 'rawvideo', '-pixel_format'],
         ...['yuv420p', '-video_size', size, '-framerate', `${fpsNum}/${fpsDen}`, '-i', 'pipe:0'],
         // Whoever reads a camera takes its colours for those of BT.601.
-        ...['-vf', `scale=${this.outputSize}:flags=bilinear,colormatrix=bt709:bt601`],
+        ...['-vf', `${scaled.join()},colormatrix=bt709:bt601`],
         ...[...formats[device.kind], device.path],
       ],
       { stdio: ['pipe', 'ignore', 'pipe'] },
