@@ -1,7 +1,8 @@
+import { first } from 'rxjs';
 import { getServiceInstance } from 'services/core';
 import type { VideoSettingsService } from 'services/video-settings';
 import { canvasSides } from 'services/video-settings/video-info';
-import { isOutputRunning } from './is-output-running';
+import { isOutputRunning, outputChanges } from './is-output-running';
 
 export type CanvasSize = VideoSettingsService['baseResolution'];
 
@@ -14,11 +15,25 @@ export function toCanvasSize(width: unknown, height: unknown): CanvasSize | unde
   return isSize ? { baseWidth, baseHeight } : undefined;
 }
 
-/** Of the horizontal canvas. A running output keeps the size that it began with. */
+const isUpright = (width = 0, height = 0) => height > width;
+
+/** Of the horizontal canvas, also while it is on air. The size of what goes out turns with it. */
 export function setCanvasSize({ baseWidth, baseHeight }: CanvasSize) {
-  if (isOutputRunning()) return;
   const videoSettings = getServiceInstance<VideoSettingsService>('VideoSettingsService');
   const now = videoSettings.baseResolution;
   if (baseWidth === now.baseWidth && baseHeight === now.baseHeight) return;
   videoSettings.setSettings({ baseWidth, baseHeight });
+  if (isUpright(baseWidth, baseHeight) === isUpright(now.baseWidth, now.baseHeight)) return;
+  if (!isOutputRunning()) return turnOutput();
+  const end = outputChanges().pipe(first(() => !isOutputRunning()));
+  end.subscribe(turnOutput);
+}
+
+/** By then another collection may have turned the canvas back. */
+function turnOutput() {
+  const videoSettings = getServiceInstance<VideoSettingsService>('VideoSettingsService');
+  const { baseWidth, baseHeight } = videoSettings.baseResolution;
+  const { outputWidth, outputHeight } = videoSettings.outputResolutions.horizontal;
+  if (isUpright(outputWidth, outputHeight) === isUpright(baseWidth, baseHeight)) return;
+  videoSettings.setSettings({ outputWidth: outputHeight, outputHeight: outputWidth });
 }

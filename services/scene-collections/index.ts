@@ -491,7 +491,7 @@ export class SceneCollectionsService extends Service {
       if (canvasSize) setCanvasSize(canvasSize);
       const isFilled = await setupFunction?.(this.heritage.soundDevices);
       this.completeContents(Boolean(isFilled));
-      this.open.adopt(id, canvasSize);
+      this.open.adopt(id);
       // Only with this save does the list on disk name it: a crash before leaves no empty shell.
       await this.save();
     } catch (error) {

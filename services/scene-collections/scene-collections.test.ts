@@ -2,6 +2,7 @@ import { readFileSync, rmSync, writeFileSync } from 'node:fs';
 import { join } from 'node:path';
 import type { MessageBoxesService } from 'services/message-boxes';
 import type { StreamingService } from 'services/streaming';
+import { EStreamingState } from 'services/streaming/records';
 import { OS } from 'services/utils/operating-system';
 import { getDefined } from 'util/defined';
 import { afterEach, beforeEach, describe, expect, test, vi } from 'vitest';
@@ -257,21 +258,37 @@ test('a switch on a full disk loses no edit, and every file is written once ther
   ]);
 });
 
-test('a collection keeps its canvas size, but leaves that of a running output alone', async () => {
+test('a collection brings its canvas, also while live; what goes out turns along once nothing runs', async () => {
   const { collections, videoSettings } = studio;
   const wide = studio.activeId();
-  const small = (await collections.create()).id;
-  videoSettings.setSettings({ baseWidth: 640, baseHeight: 360 });
-  await collections.load(wide);
-  expect(videoSettings.baseWidth).toBe(1920);
-  const { state } = studio.getService<StreamingService>('StreamingService');
-  Object.assign(state, { streamingStatus: 'live' });
-  await collections.load(small);
-  expect(videoSettings.baseWidth).toBe(1920);
-  renameScene('Edited while live');
-  Object.assign(state, { streamingStatus: 'offline' });
-  await collections.load(small);
-  expect(videoSettings.baseWidth).toBe(640);
+  const create = async (baseWidth: number, baseHeight: number) => {
+    const { id } = await collections.create();
+    videoSettings.setSettings({ baseWidth, baseHeight });
+    return id;
+  };
+  const large = await create(2560, 1440);
+  const upright = await create(1080, 1920);
+  videoSettings.setSettings({ outputWidth: 720, outputHeight: 1280 });
+  const load = async (id: string) => {
+    await collections.load(id);
+    const { baseRes, outputRes } = videoSettings.values.horizontal;
+    return `${baseRes} to ${outputRes}`;
+  };
+  expect(await load(large)).toBe('2560x1440 to 1280x720');
+
+  const streaming = studio.getService<StreamingService>('StreamingService');
+  const setStatus = (status: EStreamingState) => {
+    Object.assign(streaming.state, { streamingStatus: status });
+    streaming.streamingStatusChange.next(status);
+  };
+  setStatus(EStreamingState.Live);
+  expect(await load(wide)).toBe('1920x1080 to 1280x720');
+  expect(await load(upright)).toBe('1080x1920 to 1280x720');
+  setStatus(EStreamingState.Ending);
+  expect(videoSettings.outputResolutions.horizontal.outputWidth).toBe(1280);
+  setStatus(EStreamingState.Offline);
+  expect(videoSettings.values.horizontal.outputRes).toBe('720x1280');
+  expect(await load(large)).toBe('2560x1440 to 1280x720');
 });
 
 test('when filling a new collection fails, the user is told and gets an empty one that is saved', async () => {

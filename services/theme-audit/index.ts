@@ -1,12 +1,10 @@
-import { merge, Subscription } from 'rxjs';
+import { Subscription } from 'rxjs';
 import { Inject, Service } from 'services/core';
 import type { PageHoldsService } from 'services/page-holds';
-import { isOutputRunning } from 'services/scene-collections/is-output-running';
+import { isOutputRunning, outputChanges } from 'services/scene-collections/is-output-running';
 import type { ScenesService } from 'services/scenes';
 import type { SettingsService } from 'services/settings';
-import type { StreamingService } from 'services/streaming';
 import type { TransitionsService } from 'services/transitions';
-import type { VirtualWebcamService } from 'services/virtual-webcam';
 import { pmap } from 'util/pmap';
 import { MediaFileReader } from './media-file-reader';
 
@@ -45,9 +43,7 @@ export class ThemeAuditService extends Service {
   @Inject() private pageHoldsService!: PageHoldsService;
   @Inject() private scenesService!: ScenesService;
   @Inject() private settingsService!: SettingsService;
-  @Inject() private streamingService!: StreamingService;
   @Inject() private transitionsService!: TransitionsService;
-  @Inject() private virtualWebcamService!: VirtualWebcamService;
 
   async readMediaFacts(): Promise<MediaFact[]> {
     const items = this.scenesService.views
@@ -77,18 +73,10 @@ export class ThemeAuditService extends Service {
 
   /** Puts the source alone onto the program. Who has agreed to that sends it; an output that starts doesn't. */
   inspect(holdId: string, sourceId: string) {
-    const { streamingStatusChange, recordingStatusChange, replayBufferStatusChange } =
-      this.streamingService;
-    const starts = merge(
-      streamingStatusChange,
-      recordingStatusChange,
-      replayBufferStatusChange,
-      this.virtualWebcamService.runningChanged,
-    );
     const isAgreed = this.isOnAir();
     this.transitionsService.inspectSource(sourceId);
     const end = new Subscription(() => this.transitionsService.cancelInspectSource());
-    if (!isAgreed) end.add(starts.subscribe(() => end.unsubscribe()));
+    if (!isAgreed) end.add(outputChanges().subscribe(() => end.unsubscribe()));
     this.pageHoldsService.add(holdId, () => end.unsubscribe());
   }
 }

@@ -17,8 +17,6 @@ type BaseResolutions = VideoSettingsService['baseResolutions'];
 
 /** What can't always be applied when the collection is loaded. */
 export interface CollectionSettings {
-  /** Of the horizontal canvas. */
-  canvasSize: CanvasSize;
   dualOutputMode: boolean;
 }
 
@@ -46,16 +44,10 @@ export class RootNode extends Node<RootData> {
   @Inject() private dualOutputService!: DualOutputService;
 
   get settings(): CollectionSettings {
-    const { baseResolutions, dualOutputMode } = this.data;
-    return {
-      canvasSize: { ...this.videoSettingsService.baseResolution, ...baseResolutions?.horizontal },
-      dualOutputMode: Boolean(dualOutputMode),
-    };
+    return { dualOutputMode: Boolean(this.data.dualOutputMode) };
   }
 
-  set settings({ canvasSize: horizontal, dualOutputMode }: CollectionSettings) {
-    this.data.baseResolution = horizontal;
-    this.data.baseResolutions = { ...this.videoSettingsService.baseResolutions, horizontal };
+  set settings({ dualOutputMode }: CollectionSettings) {
     this.data.dualOutputMode = dualOutputMode;
   }
 
@@ -79,12 +71,14 @@ export class RootNode extends Node<RootData> {
   async load() {
     const { data } = this;
     await firstValueFrom(this.videoSettingsService.establishedContext);
-    const { canvasSize, dualOutputMode } = this.settings;
-    setCanvasSize(canvasSize);
+    setCanvasSize({
+      ...this.videoSettingsService.baseResolution,
+      ...data.baseResolutions?.horizontal,
+    });
     // It goes on before any item is shown, and off only when nothing of the last collection is.
     const isSelective = Boolean(data.selectiveRecording);
     if (isSelective) this.streamingService.applySelectiveRecording(true);
-    this.streamingService.setDualOutputMode(dualOutputMode);
+    this.streamingService.setDualOutputMode(this.settings.dualOutputMode);
     await data.nodeMap?.load();
     await data.transitions.load();
     await data.sources.load();
