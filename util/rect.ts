@@ -7,6 +7,9 @@ export interface Area {
   height: number;
 }
 
+/** Out of sight. */
+export const nowhere: Area = { x: 0, y: 0, width: 0, height: 0 };
+
 /** Without width or height where the areas are apart. */
 export function commonPart(a: Area, b: Area): Area {
   const x = Math.max(a.x, b.x);

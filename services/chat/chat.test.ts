@@ -57,6 +57,22 @@ test('a chat that leads elsewhere is loaded once more, and is in sight only with
   expect(asked('load')).toEqual([chatUrl, chatUrl]);
 });
 
+test('a chat that cannot be loaded says so until it can', async () => {
+  const { chat, arrive, tell } = await startChat('twitch');
+  const { getIpc } = await import('shell/client/ipc');
+  const read = () => chat.state.hasFailed;
+  vi.mocked(getIpc().invoke).mockRejectedValueOnce(new Error('ERR_NAME_NOT_RESOLVED'));
+  await expect(chat.refreshChat()).rejects.toThrow();
+  expect(read()).toBe(true);
+  void chat.refreshChat();
+  expect(read()).toBe(false);
+  arrive();
+  tell('failed', 'The page has crashed');
+  expect(read()).toBe(true);
+  arrive();
+  expect(read()).toBe(false);
+});
+
 test('a page gets the highlight script once, and ends with its account', async () => {
   const { chat, arrive, asked, ordered, sentOn, getService, user } = await startChat('twitch');
   vi.spyOn(chat, 'hasChatHighlightWidget').mockReturnValue(true);

@@ -1,5 +1,5 @@
 import { defer } from 'rxjs';
-import { InitAfter, Inject, Service } from 'services/core';
+import { InitAfter, Inject, mutation, StatefulService } from 'services/core';
 import type { CustomizationService } from 'services/customization';
 import { getAddress } from 'services/hosts';
 import { $t } from 'services/i18n';
@@ -15,7 +15,7 @@ import { EmbeddedPage } from 'shell/client/embedded-page';
 import { openExternal } from 'shell/client/external';
 import { GuestApiHandler } from 'shell/client/guest-api-handler';
 import type { Point } from 'util/item-geometry';
-import type { Area } from 'util/rect';
+import { nowhere } from 'util/rect';
 import { isUrl, warnOfFailure } from 'util/requests';
 import { sleep } from 'util/time';
 import { enableBTTVEmotesScript, enableFFZEmotesScript } from './emote-scripts';
@@ -32,11 +32,11 @@ const redirectMilliseconds = 1000;
 const highlightDelay = 10_000;
 const facebookDelay = 2000;
 
-const nowhere: Area = { x: 0, y: 0, width: 0, height: 0 };
-
 /** The chat of the user's platform as a page in the dock. */
 @InitAfter('StreamingService')
-export class ChatService extends Service {
+export class ChatService extends StatefulService<{ hasFailed: boolean }> {
+  static override initialState = { hasFailed: false };
+
   @Inject() private chatHighlightService!: ChatHighlightService;
   @Inject() private customizationService!: CustomizationService;
   @Inject() private messageBoxesService!: MessageBoxesService;
@@ -160,10 +160,16 @@ export class ChatService extends Service {
     // Google lets nobody sign in there. The platform can be another one than when the view was made.
     const isYouTube = this.platformType === 'youtube';
     view.refuseNavigations(isYouTube ? [new URL(getAddress('googleAccounts')).hostname] : []);
-    await loadChat(view, chatUrl);
-    await sleep(redirectMilliseconds);
-    const isCurrent = load === this.loads && chatUrl === this.chatUrl && !view.isDestroyed;
-    if (isCurrent && view.address !== chatUrl) await loadChat(view, chatUrl);
+    const isCurrent = () => load === this.loads && chatUrl === this.chatUrl && !view.isDestroyed;
+    this.SET_HAS_FAILED(false);
+    try {
+      await loadChat(view, chatUrl);
+      await sleep(redirectMilliseconds);
+      if (isCurrent() && view.address !== chatUrl) await loadChat(view, chatUrl);
+    } catch (failure) {
+      if (isCurrent()) this.SET_HAS_FAILED(true);
+      throw failure;
+    }
   }
 
   private loadInBackground() {
@@ -199,6 +205,7 @@ export class ChatService extends Service {
       if (view !== this.chatView) return;
       clearTimeout(this.delayedScript);
       this.hasPage = hasPage;
+      this.SET_HAS_FAILED(!hasPage);
       this.place();
     };
     view.on('navigated', () => onDocumentChanged(true));
@@ -244,5 +251,10 @@ export class ChatService extends Service {
   }) {
     if (patch.chatZoomFactor) this.chatView?.setZoomFactor(patch.chatZoomFactor);
     if ((patch.enableBTTVEmotes ?? patch.enableFFZEmotes) !== undefined) this.loadInBackground();
+  }
+
+  @mutation()
+  private SET_HAS_FAILED(hasFailed: boolean) {
+    this.state.hasFailed = hasFailed;
   }
 }

@@ -31,8 +31,8 @@ async function whenAllEnded<Tasks extends readonly unknown[]>(tasks: readonly [.
 
 /** The maker's relay, which sends one stream on to several destinations. */
 @InitAfter('UserService')
-export class RestreamService extends StatefulService<{ enabled: boolean }> {
-  static override initialState = { enabled: true };
+export class RestreamService extends StatefulService<{ enabled: boolean; hasChatFailed: boolean }> {
+  static override initialState = { enabled: true, hasChatFailed: false };
 
   @Inject() private platformAppsService!: PlatformAppsService;
   @Inject() private streamingService!: StreamingService;
@@ -42,7 +42,7 @@ export class RestreamService extends StatefulService<{ enabled: boolean }> {
   /** The user's, once they are loaded. */
   settings?: RelayUserSettings;
 
-  private chat = new RelayChat();
+  private chat = new RelayChat(hasFailed => this.SET_HAS_CHAT_FAILED(hasFailed));
 
   override init() {
     this.userService.userLogin.subscribe(() =>
@@ -184,7 +184,7 @@ export class RestreamService extends StatefulService<{ enabled: boolean }> {
   }
 
   setChatBounds(position: Point, size: Point) {
-    this.chat.page?.setBounds({ ...position, width: size.x, height: size.y });
+    this.chat.setBounds({ ...position, width: size.x, height: size.y });
   }
 
   unmountChat(windowId: string) {
@@ -209,6 +209,11 @@ export class RestreamService extends StatefulService<{ enabled: boolean }> {
     if (record) headers.set('Content-Type', 'application/json');
     const body = record && JSON.stringify(record);
     return forThisAccount(fetchAnswer<Answer>(this.getAddress(path), { method, headers, body }));
+  }
+
+  @mutation()
+  private SET_HAS_CHAT_FAILED(hasFailed: boolean) {
+    this.state.hasChatFailed = hasFailed;
   }
 
   @mutation()

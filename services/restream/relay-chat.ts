@@ -8,6 +8,7 @@ import type { StreamingService } from 'services/streaming';
 import type { UserService } from 'services/user';
 import { EmbeddedPage } from 'shell/client/embedded-page';
 import { openExternal } from 'shell/client/external';
+import { type Area, nowhere } from 'util/rect';
 import { isUrl, warnOfFailure } from 'util/requests';
 
 /** Those to which the page can also write. */
@@ -23,7 +24,11 @@ export class RelayChat {
 
   page?: EmbeddedPage;
 
+  private bounds = nowhere;
+  private hasFailed = false;
   private zoomChanges?: Subscription;
+
+  constructor(private readonly onFailed: (hasFailed: boolean) => void) {}
 
   get address() {
     const { enabledPlatforms } = this.streamingService.views;
@@ -45,6 +50,8 @@ export class RelayChat {
     const page = new EmbeddedPage({ partition: this.userService.state.auth?.partition });
     this.page = page;
     page.on('window-requested', address => isUrl(address) && openExternal(address));
+    page.on('navigated', () => this.note(page, false));
+    page.on('failed', () => this.note(page, true));
     page.setZoomFactor(this.customizationService.state.chatZoomFactor);
     this.zoomChanges = this.customizationService.settingsChanged.subscribe(({ chatZoomFactor }) => {
       if (chatZoomFactor) page.setZoomFactor(chatZoomFactor);
@@ -54,17 +61,36 @@ export class RelayChat {
   }
 
   async load() {
-    if (!this.page) return;
+    const { page } = this;
+    if (!page) return;
     try {
-      await loadChat(this.page, this.address);
+      await loadChat(page, this.address);
     } catch (failure) {
+      this.note(page, true);
       warnOfFailure('The chat of the relay has not loaded', failure);
     }
+  }
+
+  setBounds(bounds: Area) {
+    this.bounds = bounds;
+    this.place();
   }
 
   close() {
     this.zoomChanges?.unsubscribe();
     this.page?.destroy();
     this.page = undefined;
+  }
+
+  /** The browser's own error page stays out of sight. */
+  private note(page: EmbeddedPage, hasFailed: boolean) {
+    if (page !== this.page) return;
+    this.hasFailed = hasFailed;
+    this.onFailed(hasFailed);
+    this.place();
+  }
+
+  private place() {
+    this.page?.setBounds(this.hasFailed ? nowhere : this.bounds);
   }
 }

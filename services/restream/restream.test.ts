@@ -67,6 +67,11 @@ test('the chat names the platforms that it can write to, and goes with the accou
   relay.unmountChat('main');
   relay.mountChat('main');
   expect(sent.filter(([channel]) => channel === 'embedded-open')).toHaveLength(1);
+  const [, id] = sent.find(([channel]) => channel === 'embedded-open')!;
+  studio.receive(`embedded-failed ${id}`, 'The page has crashed');
+  expect(relay.state.hasChatFailed).toBe(true);
+  studio.receive(`embedded-navigated ${id}`, relay.chatUrl);
+  expect(relay.state.hasChatFailed).toBe(false);
   dropAccount();
   expect(sent.filter(message => message.includes('destroy'))).toHaveLength(1);
 });

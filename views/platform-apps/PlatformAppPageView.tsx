@@ -40,11 +40,12 @@ export function AppPagePlace(props: PlatformAppPageViewProps) {
   const isDelisted = useStoreState(() => PlatformAppsService.views.getDelisted(appId));
   const placeholder = useRef<HTMLDivElement>(null);
   const [attempt, setAttempt] = useState(0);
-  const [containerId, setContainerId] = useState<string | null>(null);
+  /** Null while the app isn't loaded. */
+  const [containerId, setContainerId] = useState<string | null>();
   const [failedIds, setFailedIds] = useState<string[]>([]);
   const [arrivedId, setArrivedId] = useState<string | null>(null);
   const mountAgain = () => setAttempt(last => last + 1);
-  const hasFailed = containerId !== null && failedIds.includes(containerId);
+  const hasFailed = Boolean(containerId && failedIds.includes(containerId));
 
   useSubscription(PlatformAppsService.appLoad, ({ id }) => id === appId && mountAgain());
   useSubscription(
@@ -96,6 +97,9 @@ export function AppPagePlace(props: PlatformAppPageViewProps) {
       <div ref={placeholder} className={styles.placeholder} data-app-page={appId}>
         {containerId && containerId !== arrivedId && <Spinner visible pageLoader />}
         {hasFailed && <PageFailure onRetry={mountAgain} />}
+        {containerId === null && (
+          <PageFailure onRetry={() => PlatformAppsService.actions.refreshProductionApps()} />
+        )}
       </div>
     </div>
   );

@@ -4,7 +4,7 @@ import { type CSSProperties, useEffect, useEffectEvent, useRef, useState } from 
 import { $t, I18nService } from 'services/i18n';
 import { EmbeddedPage, type EmbeddedPageOptions, isAbortedLoad } from 'shell/client/embedded-page';
 import { getStartRecord } from 'shell/client/ipc';
-import type { Area } from 'util/rect';
+import { nowhere } from 'util/rect';
 import { useRealmObject } from 'views/hooks/use-realm-object';
 import { Services } from 'views/services';
 import styles from './BrowserView.module.css';
@@ -33,8 +33,6 @@ type Status = 'loading' | 'loaded' | 'failed';
 
 /** A server may never answer, and a page never get its last picture. */
 const patienceMilliseconds = 30_000;
-const nowhere: Area = { x: 0, y: 0, width: 0, height: 0 };
-
 /** A page of the web in this place of the window. */
 export default function BrowserView(props: BrowserViewProps) {
   const [attempt, setAttempt] = useState(0);
