@@ -1,10 +1,12 @@
 import { type FileHandle, open } from 'node:fs/promises';
 import { extname } from 'node:path';
+import { setTimeout } from 'node:timers/promises';
 import { Inject } from 'services/core';
 import type { UserService } from 'services/user';
 import { importMimeTypes } from 'util/heavy-libraries';
-import { sendRequest } from 'util/requests';
-import { forThisAccount } from '../account-requests';
+import { sendRequest, warnOfFailure } from 'util/requests';
+import { pauseAfter } from 'util/time';
+import { forThisAccount, rethrowIfLoggedOut } from '../account-requests';
 import { required } from '../answers';
 import { platformRequest } from '../requests';
 import type { PrivacyStatus } from './broadcasts';
@@ -23,7 +25,7 @@ export interface UploadProgress {
 }
 
 export interface YoutubeUpload {
-  /** Takes effect after the chunk that is on its way, unless that is the last. */
+  /** Takes effect after the chunk that is on its way, unless that is the last, and at once while it waits. */
   cancel(): void;
   complete: Promise<Video>;
 }
@@ -76,28 +78,52 @@ export class YoutubeUploader {
       onProgress?.({ totalBytes, uploadedBytes: 0 });
       const address = await this.announce(options, type, totalBytes);
 
-      for (let start = 0; start < totalBytes; start += chunkSize) {
-        const end = Math.min(start + chunkSize, totalBytes);
+      /** Nothing when the line is lost or the server in trouble. `arrived` is for an answer that doesn't say. */
+      const put = async (range: string, arrived: number, body?: Uint8Array<ArrayBuffer>) => {
         const headers = {
           'Content-Type': type,
-          'Content-Range': `bytes ${start}-${end - 1}/${totalBytes}`,
+          'Content-Range': `bytes ${range}/${totalBytes}`,
           'X-Upload-Content-Type': type,
         };
-        const body = await readChunk(file, start, end - start);
-        const response = await forThisAccount(
-          sendRequest(address, { method: 'PUT', headers, body, redirect: 'manual' }),
-        );
-        onProgress?.({ totalBytes, uploadedBytes: end });
-        const text = await response.text();
-        if (response.status === 200 || response.status === 201) {
+        const request = { method: 'PUT', headers, body, redirect: 'manual' } as const;
+        try {
+          const response = await forThisAccount(sendRequest(address, request));
+          if (response.status >= 500) throw response;
+          const last = response.headers.get('Range')?.split('-')[1];
+          const next = last ? Number(last) + 1 : arrived;
+          return { status: response.status, text: await response.text(), next };
+        } catch (failure) {
+          rethrowIfLoggedOut(failure);
+          warnOfFailure('The upload to YouTube waits', failure);
+          return undefined;
+        }
+      };
+
+      for (let start = 0; start < totalBytes; ) {
+        const end = Math.min(start + chunkSize, totalBytes);
+        const chunk = await readChunk(file, start, end - start);
+        let answer = await put(`${start}-${end - 1}`, end, chunk);
+        const lostAt = performance.now();
+        while (!answer) {
+          const pause = pauseAfter(performance.now() - lostAt);
+          await setTimeout(pause, null, { signal }).catch(() => signal.throwIfAborted());
+          // Without a chunk it asks how far the upload has got.
+          answer = await put('*', 0);
+        }
+
+        const { status, text, next } = answer;
+        const isDone = status === 200 || status === 201;
+        onProgress?.({ totalBytes, uploadedBytes: isDone ? totalBytes : next });
+        if (isDone) {
           const video: Video = JSON.parse(text);
           required(video?.id, 'video');
           return video;
         }
-        if (response.status !== resumeIncomplete) {
-          throw new Error(`Got unexpected video chunk upload status ${response.status}`);
+        if (status !== resumeIncomplete) {
+          throw new Error(`Got unexpected video chunk upload status ${status}`);
         }
         signal.throwIfAborted();
+        start = next;
       }
       throw new Error('YouTube asks for more than the whole video');
     } finally {

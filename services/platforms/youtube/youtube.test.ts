@@ -2,6 +2,7 @@ import { randomBytes } from 'node:crypto';
 import { renameSync, writeFileSync } from 'node:fs';
 import { join } from 'node:path';
 import type { RecordingModeService } from 'services/recording-mode';
+import { eventually } from 'test/helpers/eventually';
 import { makeFolder } from 'test/helpers/folder';
 import { expect, test, vi } from 'vitest';
 import { EPlatformCallResult } from '../platform-interface';
@@ -166,6 +167,28 @@ test('a recording arrives byte for byte, also with an expired token', async () =
   expect(recordings.state.uploadInfo).toEqual({ uploading: false });
 });
 
+test('an upload that has lost its line goes on where it has got to, or ends at a word', async () => {
+  const { recordings, site, online } = await start();
+  const { path, bytes } = makeRecording(600_000);
+  const chunks = 'PUT /upload/youtube/v3/videos';
+  const { arrived, release } = online.hold(chunks);
+  const upload = recordings.uploadToYoutube(path);
+  await arrived;
+  online.fail(chunks, 503, 1);
+  online.fail(chunks, 'hang-up', 1);
+  release();
+  expect(await upload).toBe('upload-1');
+  expect(site.uploads[0].bytes.equals(bytes)).toBe(true);
+  expect(online.requestsTo(chunks)).toHaveLength(6);
+
+  online.fail(chunks, 'hang-up');
+  const waiting = recordings.uploadToYoutube(path);
+  await eventually(() => expect(online.requestsTo(chunks)).toHaveLength(7));
+  recordings.cancelUpload();
+  expect(await waiting).toBeUndefined();
+  expect(online.requestsTo(chunks)).toHaveLength(7);
+});
+
 test('an upload that is cancelled or fails gives nothing', async () => {
   const { recordings, site, online, analytics, dropAccount } = await start();
   const { path } = makeRecording(600_000);
@@ -183,7 +206,7 @@ test('an upload that is cancelled or fails gives nothing', async () => {
   expect(await cancelled).toBeUndefined();
   expect(site.uploads[0].bytes).toHaveLength(262_144);
 
-  for (const fault of [500, 'html', { body: {} }] as const) {
+  for (const fault of [403, 'html', { body: {} }] as const) {
     online.fail(chunks, fault, 1);
     await recordings.uploadToYoutube(path);
   }

@@ -54,6 +54,7 @@ export class YoutubeUploads {
     const upload = this.bySession.get(request.parameter('upload_id'));
     demand(upload, 'the address of an upload');
     const { bytes, headers } = request;
+    if (headers['content-range'] === `bytes */${upload.size}`) return answerOf(upload);
     const end = upload.bytes.length + bytes.length;
     const range = `bytes ${upload.bytes.length}-${end - 1}/${upload.size}`;
     demand(headers['content-range'] === range, `the range "${range}"`);
@@ -61,6 +62,11 @@ export class YoutubeUploads {
     demand(bytes.length > 0 && end <= upload.size, 'bytes within the announced length');
     demand(end === upload.size || bytes.length % chunkUnit === 0, 'a multiple of 256 KiB');
     upload.bytes = Buffer.concat([upload.bytes, bytes]);
-    return end < upload.size ? new Reply(308, { range: `bytes=0-${end - 1}` }) : json(upload.video);
+    return answerOf(upload);
   }
+}
+
+function answerOf({ video, size, bytes: { length } }: Upload) {
+  if (length === size) return json(video);
+  return new Reply(308, length > 0 ? { range: `bytes=0-${length - 1}` } : {});
 }
