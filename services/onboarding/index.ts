@@ -7,6 +7,7 @@ import type { NavigationService } from 'services/navigation';
 import { getPlatformService } from 'services/platforms';
 import type { RecordingModeService } from 'services/recording-mode';
 import type { SceneCollectionsService } from 'services/scene-collections';
+import type { ScenesService } from 'services/scenes';
 import type { OutputSettingsService } from 'services/settings/output';
 import type { UserService } from 'services/user';
 import { getEnvironment } from 'util/build-mode';
@@ -53,6 +54,7 @@ export class OnboardingService extends StatefulService<OnboardingState> {
   @Inject() private outputSettingsService!: OutputSettingsService;
   @Inject() private recordingModeService!: RecordingModeService;
   @Inject() private sceneCollectionsService!: SceneCollectionsService;
+  @Inject() private scenesService!: ScenesService;
   @Inject() private userService!: UserService;
 
   readonly localStorageKey = 'UserHasBeenOnboarded';
@@ -104,9 +106,9 @@ export class OnboardingService extends StatefulService<OnboardingState> {
     console.log('Set onboarding key successful.');
     this.applyResolutionPreset();
     if (this.sceneCollectionsService.newUserFirstLogin) {
-      // Whoever took one step alone may have been at work on the scenes.
-      const isFirstTime = !this.views.singletonStep;
-      this.sceneCollectionsService.setupDefaultSources(isFirstTime && this.shouldAddDefaultSources);
+      // Whoever took one step alone, such as a later login, may have been at work on the scenes.
+      const isUntouched = !this.views.singletonStep || this.isSceneEmpty;
+      this.sceneCollectionsService.setupDefaultSources(isUntouched && this.shouldAddDefaultSources);
     }
     this.navigationService.navigate('Studio');
     this.onboardingCompleted.next();
@@ -138,6 +140,10 @@ export class OnboardingService extends StatefulService<OnboardingState> {
   private arrangeEditor() {
     if (!this.userService.views.hasNoService || !this.layoutService.views.isUntouched) return;
     this.recordingModeService.setRecordingLayout();
+  }
+
+  private get isSceneEmpty() {
+    return !this.scenesService.views.activeScene?.nodes.length;
   }
 
   private applyResolutionPreset() {

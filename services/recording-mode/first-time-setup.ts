@@ -1,4 +1,4 @@
-import { filter, take, takeUntil, timer } from 'rxjs';
+import { filter, startWith, take, takeUntil, timer } from 'rxjs';
 import { Inject } from 'services/core';
 import type { DefaultHardwareService } from 'services/hardware';
 import { getCaptureTypes } from 'services/hardware/capture-types';
@@ -47,15 +47,20 @@ export class FirstTimeSetup {
     this.activeScene.createAndAddSource($t('Screen Capture (Double-click to select)'), type);
   }
 
+  get webcam() {
+    const { camera } = getCaptureTypes();
+    return this.activeScene.getItems().find(({ type }) => type === camera);
+  }
+
   async addWebcam() {
     this.defaultHardwareService.clearTemporarySources();
     await sleep(cameraReleaseTime);
-    const { sceneItemId, sourceId } = this.activeScene.createAndAddSource(
-      'Webcam',
-      getCaptureTypes().camera,
-    );
+    // Meanwhile a new account has got its default sources, with a webcam.
+    const { sceneItemId, sourceId } =
+      this.webcam ?? this.activeScene.createAndAddSource('Webcam', getCaptureTypes().camera);
     this.sourcesService.sourceUpdated
       .pipe(
+        startWith(this.sourcesService.state.sources[sourceId]),
         filter(source => source.sourceId === sourceId && source.width > 0 && source.height > 0),
         take(1),
         takeUntil(timer(cameraSizeLimit)),

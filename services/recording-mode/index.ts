@@ -128,9 +128,9 @@ export class RecordingModeService extends PersistentStatefulService<RecordingMod
     this.setup.setEncoder();
   }
 
-  @RunInLoadingMode()
+  /** One that the scene has already stays as it is. */
   async addRecordingWebcam() {
-    await this.setup.addWebcam();
+    if (!this.setup.webcam) await this.addFirstWebcam();
   }
 
   addRecordingEntry(filename: string, display?: CanvasDisplay) {
@@ -204,6 +204,11 @@ export class RecordingModeService extends PersistentStatefulService<RecordingMod
 
   cancelUpload() {
     this.runningUpload?.abort();
+  }
+
+  @RunInLoadingMode()
+  private async addFirstWebcam() {
+    await this.setup.addWebcam();
   }
 
   private async uploadRecording(target: string, start: () => Upload | Promise<Upload>) {

@@ -66,6 +66,8 @@ beforeAll(async () => {
   await dismissTips(studio);
   main = await logInWithTwitch(studio);
   await waitFor('the collection', () => call('AppService', 'state.loading === false'));
+  // A new account's scene has its first sources.
+  await call('ScenesService', `createScene('Empty', { makeActive: true }).id`);
   app = await findPage('/scoreboard/index.html');
 });
 afterAll(async () => {

@@ -36,6 +36,8 @@ beforeAll(async () => {
   await dismissTips(studio);
   await logInWithTwitch(studio);
   await waitFor('the event socket', async () => online.events.connections > 0);
+  // A new account's scene has its first sources.
+  await ask('Scenes', `createScene('Empty', { makeActive: true }).id`);
   dialog = await Dialog.find(studio);
 }, 120_000);
 afterAll(async () => {
