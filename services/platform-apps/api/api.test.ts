@@ -196,9 +196,12 @@ test('a link waits for a page that listens, and displays end with their page', a
   expect(opened()).toHaveLength(4);
   windows.windowDestroyed.next(opened()[0]);
   expect(opened()).toHaveLength(5);
+  // A display whose window somebody else has closed gets another.
+  windows.windowDestroyed.next(opened()[4]);
+  expect(opened()).toHaveLength(6);
 
   ended.next();
-  expect(close).toHaveBeenLastCalledWith(opened()[4]);
+  expect(close).toHaveBeenLastCalledWith(opened()[5]);
   await expect(api.Display.destroy(ids[0])).rejects.toThrow('does not exist');
   for (const url of ['early', 'later']) follow(url);
   await api.App.onDeepLink(second);

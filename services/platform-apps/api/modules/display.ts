@@ -49,7 +49,11 @@ export class DisplayModule extends Module {
     super();
     this.windowsService.windowDestroyed.subscribe(windowId => {
       if (!this.windowOwners.delete(windowId)) return;
-      for (const entry of this.displays.values()) if (!entry.windowId) this.place(entry);
+      for (const entry of this.displays.values()) {
+        // Others close windows too, as the load of a collection does.
+        if (entry.windowId === windowId) entry.windowId = undefined;
+        if (!entry.windowId) this.place(entry);
+      }
     });
   }
 
