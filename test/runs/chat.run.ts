@@ -66,6 +66,11 @@ test("the dock shows the platform's chat, in which a click pins a message", asyn
   const [x, y] = [window.x + dock.x + dock.width / 2, window.y + dock.y + dock.height - 100];
   await screen.at(Math.round(x), Math.round(y)).toBe(chatColor);
 
+  // A tooltip that reached into the dock would hide the whole chat.
+  await main.getByRole('button', { name: 'Mute Event Sounds' }).hover();
+  const tooltip = (await main.getByRole('tooltip').boundingBox())!;
+  expect(tooltip.x + tooltip.width).toBeLessThanOrEqual(dock.x);
+
   await call('WidgetsService', `createWidget(${WidgetType.ChatHighlight}).sourceId`);
   online.widgets.change('chat-highlight', { highlight_duration: 0 });
   const unpin = chat.locator('.tarvo-chat-highlight-unpin');

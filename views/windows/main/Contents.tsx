@@ -50,7 +50,11 @@ export function Contents({ page, params, loading }: ContentsProps) {
         </div>
       )}
       {leftDock && dock}
-      <div ref={middle} className={cx(styles.middle, { 'main-middle--compact': isCompact })}>
+      <div
+        ref={middle}
+        className={cx(styles.middle, { 'main-middle--compact': isCompact })}
+        data-tooltips
+      >
         <main className={styles.page}>
           <NamedView name={page} componentProps={{ params, onTotalWidth: setMinEditorWidth }} />
         </main>
