@@ -56,6 +56,8 @@ export abstract class WidgetSettingsService extends StatefulService<WidgetSettin
   protected abstract readonly type: WidgetType;
 
   dataUpdated = new Subject<WidgetData>();
+  /** By no save of this studio. With another alert profile all settings are others. */
+  changedElsewhere = new Subject<'settings' | 'profile'>();
   lifecycle?: ReturnType<UserService['withLifecycle']>;
 
   private socketEvents?: Subscription;
@@ -88,9 +90,9 @@ export abstract class WidgetSettingsService extends StatefulService<WidgetSettin
 
   /** Of several saves in a row only the last one's echo is applied. */
   onSettingsUpdatedHandler({ type, message }: SocketEvent) {
-    if (!this.state.data) return;
     if (!isRecord(message)) return console.warn(`The event "${type}" holds no settings`);
-    this.lastEcho = message;
+    if (this.state.pendingRequests === 0) this.changedElsewhere.next('settings');
+    if (this.state.data) this.lastEcho = message;
     this.settleSave();
   }
 
@@ -161,7 +163,11 @@ export abstract class WidgetSettingsService extends StatefulService<WidgetSettin
 
   /** They reach `data` with the socket's echo. */
   async saveSettings(settings: WidgetSettings): Promise<unknown> {
-    const body = this.patchBeforeSend(settings);
+    return this.saveStoredSettings(this.patchBeforeSend(settings));
+  }
+
+  /** For who has them in the server's units and names. */
+  async saveStoredSettings(body: WidgetSettings): Promise<unknown> {
     this.SET_PENDING_REQUESTS(this.state.pendingRequests + 1);
     this.savesUnderWay++;
     clearTimeout(this.echoTimer);
@@ -207,7 +213,10 @@ export abstract class WidgetSettingsService extends StatefulService<WidgetSettin
   }
 
   protected onSocketEvent(event: SocketEvent) {
-    if (event.type === 'alertProfileChanged') this.onWidgetThemeChange();
+    if (event.type === 'alertProfileChanged') {
+      this.onWidgetThemeChange();
+      this.changedElsewhere.next('profile');
+    }
     if (event.type === this.getApiSettings().settingsUpdateEvent)
       this.onSettingsUpdatedHandler(event);
   }

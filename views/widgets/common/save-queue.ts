@@ -38,6 +38,12 @@ export class SaveQueue<Settings> {
     });
   }
 
+  /** What waits is never sent. */
+  drop() {
+    for (const resolve of this.waiting?.sent ?? []) resolve();
+    this.waiting = null;
+  }
+
   /** Ends the pause. Settled when nothing that was added before is under way any more. */
   flush(): Promise<void> {
     if (!this.waiting) return lastSave;

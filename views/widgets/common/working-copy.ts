@@ -67,6 +67,14 @@ export abstract class WorkingCopy<Data extends { settings: object }> {
     return this.load();
   }
 
+  /** Another alert profile or account has its own settings: these no longer count, nor do edits of them. */
+  startAnew() {
+    this.takeInputsAway();
+    this.saves.drop();
+    this.copy.update({ prevSettings: null, canRevert: false });
+    return this.load();
+  }
+
   /** Records are merged at every depth, and lists by position. */
   updateSettings(patch: Patch<Data['settings']>) {
     return this.replaceSettings(mergeDeep(this.settings, patch) as Data['settings']);
@@ -111,17 +119,19 @@ export abstract class WorkingCopy<Data extends { settings: object }> {
     flushSync(() => this.copy.update({ isLoading: true, hasFailedToLoad: false }));
   }
 
-  private async load() {
+  /** The inputs may stay: an edit that is made meanwhile counts. */
+  protected async load() {
     const own = ++this.lastLoad;
     await this.flushSaves();
+    const { settings } = this;
     try {
       const data = await this.fetchData();
       if (own !== this.lastLoad) return;
-      this.setData(data);
+      if (this.settings === settings) this.setData(data);
       this.copy.update({ isLoading: false, prevSettings: this.copy.prevSettings ?? this.settings });
     } catch (error) {
       console.warn('The settings of a widget could not be loaded:', error);
-      if (own === this.lastLoad) this.copy.setHasFailedToLoad(true);
+      if (own === this.lastLoad) this.copy.update({ isLoading: true, hasFailedToLoad: true });
     }
   }
 

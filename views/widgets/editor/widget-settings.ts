@@ -38,10 +38,10 @@ export class WidgetSettingsModule<
     this.sourceId = params.sourceId;
     this.settingsService = getDefined(this.widget?.getSettingsService()) as Service;
     this.apiSettings = this.settingsService.getApiSettings();
-    // Another alert profile, or a logout: these settings must not be saved over those that count now.
+    // Another alert profile, or a logout.
     injectWatch(
       () => !this.settingsService.state.data,
-      isGone => isGone && queueMicrotask(() => void this.reload()),
+      isGone => isGone && queueMicrotask(() => void this.startAnew()),
     );
   }
 

@@ -1,6 +1,7 @@
+import type { Subscription } from 'rxjs';
 import { getAddress } from 'services/hosts/addresses';
 import { $t } from 'services/i18n';
-import type { WidgetConfig } from 'services/widgets';
+import type { WidgetConfig, WidgetSettingsService } from 'services/widgets';
 import { WidgetDefinitions } from 'services/widgets/widgets-data';
 import { getDefined } from 'util/defined';
 import { isRecord } from 'util/records';
@@ -44,13 +45,33 @@ export class WidgetModule<
     patch => this.updateSettings(patch),
   );
 
+  /** Some kinds have none. */
+  private readonly settingsService: WidgetSettingsService | undefined;
+  private changes?: Subscription;
   private staticConfig: StaticConfig | null = null;
 
   constructor(readonly params: WidgetModuleParams) {
     super(atOnceThenEveryPause);
     const { sourceId, shouldCreatePreviewSource = true, selectedTab = 'general' } = params;
-    const { type } = getDefined(this.widget);
+    const widget = getDefined(this.widget);
+    const { type } = widget;
+    this.settingsService = widget.getSettingsService();
     this.state = injectState({ sourceId, shouldCreatePreviewSource, selectedTab, type });
+  }
+
+  override init() {
+    // The code window keeps its texts, and reads the settings anew before it saves.
+    if (this.state.shouldCreatePreviewSource) {
+      this.changes = this.settingsService?.changedElsewhere.subscribe(change => {
+        void (change === 'profile' ? this.startAnew() : this.load());
+      });
+    }
+    return super.init();
+  }
+
+  override destroy() {
+    this.changes?.unsubscribe();
+    super.destroy();
   }
 
   get widget() {
@@ -162,6 +183,8 @@ export class WidgetModule<
   protected async send(settings: Settings) {
     const { settingsSaveUrl: url, useNewWidgetAPI } = this.config;
     const body = this.patchBeforeSend(settings);
+    // It knows the echo of its own save from a change made elsewhere.
+    if (this.settingsService) return this.settingsService.actions.return.saveStoredSettings(body);
     return this.actions.return.request({ url, method: useNewWidgetAPI ? 'PUT' : 'POST', body });
   }
 }

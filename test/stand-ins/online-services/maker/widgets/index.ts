@@ -81,6 +81,12 @@ export class Widgets {
     this.tellPages(path, { state: this.stateOf(path) });
   }
 
+  /** Another alert profile, which differs in these settings. */
+  switchProfile(path: string, patch: Settings) {
+    this.settings.set(path, { ...this.settingsOf(path), ...patch });
+    this.events.send({ type: 'alertProfileChanged' });
+  }
+
   fire(kind: string) {
     demand(kind in alertTemplates, 'a kind of alert');
     this.alerts.push(kind);
