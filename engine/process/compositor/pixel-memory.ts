@@ -39,6 +39,11 @@ export class PixelMemory {
     return sum;
   }
 
+  /** Whether there is room for what may never be seen. */
+  hasSpare(byteLength: number): boolean {
+    return this.bytesInUse + byteLength < comfortableBytes / 2;
+  }
+
   allocate(byteLength: number): number {
     const size = Math.ceil(byteLength / alignment) * alignment;
     let best = this.smallestFor(size);

@@ -1,10 +1,11 @@
 import type { Bitmap } from '../compositor/bitmap';
 import type { Compositor } from '../compositor/compositor';
-import { planarLength } from '../compositor/planar-length';
 import type { EngineTime, SoundSink } from '../parts';
 import { sampleBytes, samplesPerMs } from '../sound/samples';
+import type { FirstPicture } from './first-picture';
 import type { MediaStreams, OpenStream } from './media-streams';
 import { isLiveStream, type MovieOptions, movieCommand } from './movie-command';
+import { drawPicture, pictureLength } from './movie-pictures';
 import { PicturePlaces } from './picture-places';
 
 /** Pictures that wait while nothing else is missing. */
@@ -61,18 +62,20 @@ export class Movie {
     private readonly options: MovieOptions,
     private readonly sink: SoundSink | null,
     private readonly onEnd: (error: string | null) => void,
+    first: FirstPicture | null = null,
   ) {
     const { video } = options.info;
     let length = 0;
     try {
       if (video) {
-        const { width, height, hasAlpha } = video;
-        length = hasAlpha ? width * height * 4 : planarLength(width, height);
+        const { width, height } = video;
+        length = pictureLength(video);
         if (width * height * 4 + usualFrames * length > mostFilmBytes) {
           throw new Error(`${width}x${height} pixels are too many for a film`);
         }
         this.mostFrames = Math.min(framesLimit, Math.ceil(mostFrameBytes / length));
         this.bitmap = compositor.createBitmap(width, height);
+        if (first?.drawOn(this.bitmap)) this.shown = this.bitmap;
       }
       this.stream = media.open(
         { command: movieCommand(options), pictureLength: length },
@@ -96,6 +99,11 @@ export class Movie {
     }
   }
 
+  /** It has a picture, and none is to be seen yet. */
+  get isOpening(): boolean {
+    return this.bitmap !== null && this.shown === null && !this.ended;
+  }
+
   /** In seconds of the file, as far as it has been seen and heard. */
   get position(): number {
     const { from, speed } = this.options;
@@ -107,8 +115,7 @@ export class Movie {
     if (!this.places || !this.bitmap || this.start === null || this.isFrozen) return this.shown;
     this.advance(time);
     if (this.newest !== null) {
-      if (this.options.info.video!.hasAlpha) this.compositor.premultiply(this.newest, this.bitmap);
-      else this.compositor.unfold(this.newest, this.bitmap);
+      drawPicture(this.compositor, this.options.info.video!, this.newest, this.bitmap);
       this.places.giveBack(this.newest);
       this.newest = null;
       this.shown = this.bitmap;

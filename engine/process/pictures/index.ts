@@ -13,7 +13,7 @@ import { DisplayDrawer } from '../previews/display-drawer';
 import { PreviewServer } from '../previews/preview-server';
 import { Sources } from '../sources/sources';
 import { TransitionRuns } from '../transitions/transition-runs';
-import { findFading, findHeard, findShowable, findUses } from '../uses';
+import { findFading, findHeard, findShowable, findShownBy, findUses } from '../uses';
 import { type Frame, FrameClock } from './clock';
 import { FrameCounts } from './frame-counts';
 import { Renderer, sizeOfCanvas, type View } from './renderer';
@@ -88,7 +88,9 @@ export class PicturesSide {
       media,
       frames: this.clock,
     });
-    this.runs = new TransitionRuns(compositor, media, sound, tell);
+    this.runs = new TransitionRuns(compositor, media, sound, tell, shown =>
+      [...findShownBy(model, shown)].some(handle => this.sources.isOpening(handle)),
+    );
     this.renderer = new Renderer(
       model,
       compositor,

@@ -49,7 +49,7 @@ test('a shown file plays with its sound, ends, and starts again when it becomes 
   await eventually(() =>
     expect(studio.sizeOf(1)).toMatchObject({ width: 160, height: 90, sound: true }),
   );
-  expect(decoders()).toBe(0);
+  await eventually(() => expect(decoders()).toBe(0));
 
   studio.scene(10, [{ source: 1 }]);
   const next = await studio.watch();
@@ -68,9 +68,10 @@ test('a shown file plays with its sound, ends, and starts again when it becomes 
       last = name;
     }
     expect([...seen.keys()].filter(name => name !== 'black')).toEqual(['red', 'blue']);
-    const redMs = seen.get('blue')! - seen.get('red')!;
-    expect(redMs).toBeGreaterThan(500);
-    expect(redMs).toBeLessThan(800);
+    // The first picture is there before the film begins.
+    const blueMs = seen.get('black')! - seen.get('blue')!;
+    expect(blueMs).toBeGreaterThan(500);
+    expect(blueMs).toBeLessThan(800);
   });
   expect(studio.soundOf.get(1)!.samples / 48_000 / rounds).toBeCloseTo(1.2, 0.5);
   expect(studio.soundOf.get(1)!.peak).toBeGreaterThan(0.05);

@@ -1,12 +1,15 @@
 import type { InputState, SourceAction } from 'engine/protocol';
+import { FirstPicture } from '../media/first-picture';
 import { type MediaInput, mediaInput } from '../media/media-input';
 import { Movie } from '../media/movie';
 import { isLiveStream, type MovieOptions } from '../media/movie-command';
+import { pictureLength } from '../media/movie-pictures';
 import type { MediaInfo } from '../media/probe';
 import type { EngineTime, SoundSink } from '../parts';
 import { toNumber, toText } from '../setting-values';
 import type { Use } from '../uses';
 import type { PictureSource, SourceTools } from './source';
+import { watchFile } from './watch-file';
 
 interface Playback {
   input: ReturnType<typeof mediaInput>;
@@ -28,7 +31,8 @@ export class MediaSource implements PictureSource {
   private clearsWhenEnded = true;
   private info: MediaInfo | null = null;
   private movie: Movie | null = null;
-  /** After a restart: its last picture stays until the new run has one. */
+  private first: { picture: FirstPicture; stopWatching: () => void } | null = null;
+  /** Its last picture stays until the next run has one. */
   private formerMovie: Movie | null = null;
   private sink: SoundSink | null = null;
   private use: Use = 'hidden';
@@ -38,6 +42,7 @@ export class MediaSource implements PictureSource {
   /** Where it was, and when; null before its first start. */
   private left: { position: number; time: EngineTime } | null = null;
   private attempt = 0;
+  private isProbed = false;
   private sender: 'there' | 'sought' | 'away' = 'there';
   private nextLook: NodeJS.Timeout | undefined;
 
@@ -69,6 +74,7 @@ export class MediaSource implements PictureSource {
     };
     this.restartsWhenActive = settings.restartWhenShown !== false;
     this.clearsWhenEnded = settings.clearWhenEnded !== false;
+    if (JSON.stringify(before) !== JSON.stringify(this.playback)) this.dropFirst();
     if (before?.input?.name !== this.playback.input?.name) this.open();
     else if (this.hasEnded && this.use !== 'hidden') {
       // A short film is over before the user has found these settings.
@@ -90,6 +96,8 @@ export class MediaSource implements PictureSource {
       if (this.playsHidden) return;
       clearTimeout(this.nextLook);
       this.leave();
+      // Whoever comes back to a camera sees it as it is by then.
+      if (this.restartsWhenActive || this.playback.input?.isLive) this.stop();
     } else if (use === 'active' && before !== 'active' && this.restartsWhenActive) {
       this.playFrom(0);
     } else if (before === 'hidden' && !this.movie) {
@@ -102,7 +110,28 @@ export class MediaSource implements PictureSource {
     const isRestart = action.action === 'hotkey' && action.hotkey === 'RESTART' && action.pressed;
     if (action.action !== 'play' && !isRestart) return;
     this.playsHidden = this.use === 'hidden';
-    this.playAnew();
+    this.playFrom(0);
+  }
+
+  get isOpening(): boolean {
+    if (this.playback.input?.isLive) return false;
+    return this.isProbed || (!this.formerMovie && (this.movie?.isOpening ?? false));
+  }
+
+  prepare() {
+    const { info, playback, tools } = this;
+    const { input } = playback;
+    if (this.first || !info?.video || !input || input.isLive || !this.restartsWhenActive) return;
+    const { compositor, media } = tools;
+    if (!compositor.memory.hasSpare(pictureLength(info.video))) return;
+    const picture = new FirstPicture(compositor, media, this.optionsFor(input, info));
+    this.first = { picture, stopWatching: watchFile(input.name, () => this.dropFirst()) };
+    return picture.settled;
+  }
+
+  makeRoom() {
+    this.dropFirst();
+    if (!this.movie) this.stop();
   }
 
   picture(time: EngineTime) {
@@ -117,7 +146,14 @@ export class MediaSource implements PictureSource {
     this.attempt++;
     clearTimeout(this.nextLook);
     this.stop();
+    this.dropFirst();
     this.sink?.close();
+  }
+
+  private dropFirst() {
+    this.first?.stopWatching();
+    this.first?.picture.release();
+    this.first = null;
   }
 
   private open() {
@@ -135,15 +171,18 @@ export class MediaSource implements PictureSource {
     const attempt = ++this.attempt;
     clearTimeout(this.nextLook);
     this.sender = 'sought';
+    this.isProbed = true;
     try {
       const info = await this.tools.media.probe(input);
       if (attempt !== this.attempt) return;
+      this.isProbed = false;
       this.sender = 'there';
       this.info = info;
       this.tools.setSize(info.video?.width ?? 0, info.video?.height ?? 0, info.hasSound);
-      if (this.isWanted) this.playAnew();
+      if (this.isWanted) this.playFrom(0);
     } catch (error) {
       if (attempt !== this.attempt) return;
+      this.isProbed = false;
       if (!this.info) this.tools.setSize(0, 0);
       this.tools.warn(`${input.name} can't be played: ${(error as Error).message}`);
       if (input.isLive) this.lookLater(input);
@@ -160,31 +199,36 @@ export class MediaSource implements PictureSource {
     return this.use !== 'hidden' || this.playsHidden;
   }
 
-  private playAnew() {
-    // A run that has no picture yet leaves that of the one before.
-    const kept = this.formerMovie ?? this.movie;
-    kept?.freeze();
-    if (this.movie !== kept) this.movie?.close();
-    this.movie = null;
-    this.formerMovie = null;
-    this.playFrom(0);
-    this.formerMovie = kept;
-  }
-
   private playFrom(from: number) {
-    const { input, loops, speed, deinterlace } = this.playback;
-    const info = this.info && (deinterlace?.doubleRate ? atDoubleRate(this.info) : this.info);
-    this.stop();
+    const { input } = this.playback;
+    const { info } = this;
+    this.retire();
     this.hasEnded = false;
     this.left = { position: from, time: performance.now() };
     if (input && this.sender === 'away') void this.look(input);
-    if (!info || !input || this.sender !== 'there') return;
+    if (!info || !input || this.sender !== 'there') return this.stop();
     if (info.hasSound) this.sink ??= this.tools.openSound();
-    const hasRounds = loops && !isLiveStream({ input, info });
-    const options = { input, info, loops: hasRounds, speed, from, deinterlace };
     const { compositor, media } = this.tools;
-    const sink = info.hasSound ? this.sink : null;
-    this.movie = new Movie(compositor, media, options, sink, error => this.onEnd(error));
+    this.movie = new Movie(
+      compositor,
+      media,
+      { ...this.optionsFor(input, info), from },
+      info.hasSound ? this.sink : null,
+      error => this.onEnd(error),
+      from === 0 ? this.first?.picture : null,
+    );
+  }
+
+  private optionsFor(input: MediaInput, info: MediaInfo): MovieOptions {
+    const { loops, speed, deinterlace } = this.playback;
+    return {
+      input,
+      info: deinterlace?.doubleRate ? atDoubleRate(info) : info,
+      loops: loops && !isLiveStream({ input, info }),
+      speed,
+      from: 0,
+      deinterlace,
+    };
   }
 
   private onEnd(error: string | null) {
@@ -202,7 +246,7 @@ export class MediaSource implements PictureSource {
     if (this.movie && !this.hasEnded) {
       this.left = { position: this.movie.position, time: performance.now() };
     }
-    this.stop();
+    this.retire();
   }
 
   private takeUp() {
@@ -222,9 +266,18 @@ export class MediaSource implements PictureSource {
   /** Of a file that ended while nobody looked. */
   private showEnd() {
     this.hasEnded = true;
-    if (this.clearsWhenEnded || !this.info?.seconds) return;
+    if (this.clearsWhenEnded || !this.info?.seconds) return this.stop();
     const wasEnded = this.info.seconds - 0.1;
     this.playFrom(Math.max(0, wasEnded));
+  }
+
+  /** Ends the run. What it has shown last stays until the next one has a picture. */
+  private retire() {
+    const { movie } = this;
+    this.movie = null;
+    if (!movie || this.formerMovie || movie.isOpening) return movie?.close();
+    movie.freeze();
+    this.formerMovie = movie;
   }
 
   private stop() {

@@ -2,6 +2,7 @@ import type { InputState } from 'engine/protocol';
 import { imageSizeFromFile } from 'image-size/fromFile';
 import type { Bitmap } from '../compositor/bitmap';
 import { readAnimation } from '../media/animation';
+import { FirstPicture } from '../media/first-picture';
 import { Movie } from '../media/movie';
 import type { MovieOptions } from '../media/movie-command';
 import { requireOrdinaryFile } from '../ordinary-file';
@@ -12,17 +13,21 @@ import type { PictureSource, SourceTools } from './source';
 import { toBitmap } from './still-bitmap';
 import { watchFile } from './watch-file';
 
-/** A picture file. It is decoded when something first shows it; until then only its size is known. */
+/** A picture file. It is decoded before something shows it, as long as there is room. */
 export class PictureFileSource implements PictureSource {
   private file = '';
+  /** Once it is decoded; 0 while unknown. */
+  private bytes = 0;
   private unloadWhenHidden = false;
   private use: Use = 'hidden';
   private bitmap: Bitmap | null = null;
   /** In place of the bitmap when the file moves. */
+  private film: { options: MovieOptions; first: FirstPicture | null } | null = null;
   private animation: Movie | null = null;
   /** Grows with each file, so that a late answer about an old one is told. */
   private attempt = 0;
-  private isLoading = false;
+  /** One that has failed is tried again only when it changes. */
+  private state: 'idle' | 'loading' | 'failed' = 'idle';
   private stopWatching: (() => void) | null = null;
 
   constructor(
@@ -46,8 +51,25 @@ export class PictureFileSource implements PictureSource {
 
   setUse(use: Use) {
     this.use = use;
-    if (use !== 'hidden') this.load();
-    else if (this.unloadWhenHidden || this.animation) this.unload();
+    if (use !== 'hidden') void this.load();
+    else if (this.unloadWhenHidden) this.unload();
+    else this.stopAnimation();
+  }
+
+  get isOpening(): boolean {
+    if (this.animation) return this.animation.isOpening;
+    return this.state === 'loading' && !this.bitmap;
+  }
+
+  prepare() {
+    const { film, tools } = this;
+    const { compositor, media } = tools;
+    const isAwaited = this.bytes === 0 || this.state !== 'idle';
+    if (this.unloadWhenHidden || isAwaited || !compositor.memory.hasSpare(this.bytes)) return;
+    if (!film) return this.bitmap ? undefined : this.load();
+    if (film.first) return;
+    film.first = new FirstPicture(compositor, media, film.options);
+    return film.first.settled;
   }
 
   picture(time: EngineTime) {
@@ -66,15 +88,16 @@ export class PictureFileSource implements PictureSource {
 
   private reload() {
     this.attempt++;
-    this.isLoading = false;
+    this.state = 'idle';
+    this.bytes = 0;
     if (!this.file) {
       this.unload();
       this.tools.setSize(0, 0);
     } else if (this.use === 'hidden') {
       this.unload();
-      this.measure();
+      void this.measure();
     } else {
-      this.load(true);
+      void this.load(true);
     }
   }
 
@@ -85,19 +108,20 @@ export class PictureFileSource implements PictureSource {
       const { width, height, orientation = 1 } = await imageSizeFromFile(file);
       if (attempt !== this.attempt) return;
       // From the fifth on, cameras mean a picture that lies on its side.
-      if (orientation >= 5) this.tools.setSize(height, width);
-      else this.tools.setSize(width, height);
+      if (orientation >= 5) this.setSize(height, width);
+      else this.setSize(width, height);
     } catch {
       // Perhaps a kind of file that only the decoder knows; it also says what is wrong.
-      if (attempt === this.attempt) this.load();
+      if (attempt === this.attempt) void this.load();
     }
   }
 
   private async load(again = false) {
-    const isLoaded = this.bitmap !== null || this.animation !== null;
-    if (!this.file || this.isLoading || (isLoaded && !again)) return;
+    if (!this.file || this.state !== 'idle') return;
+    if (!again && this.film) return this.showAnimation();
+    if (!again && this.bitmap) return;
     const { attempt, file } = this;
-    this.isLoading = true;
+    this.state = 'loading';
     this.stopWatching ??= watchFile(file, () => this.reload());
     try {
       const options = await readAnimation(file, this.tools.media);
@@ -105,38 +129,48 @@ export class PictureFileSource implements PictureSource {
       if (attempt !== this.attempt) return;
       const bitmap = picture && (await toBitmap(this.tools.compositor.memory, picture));
       if (attempt !== this.attempt) return bitmap?.release();
+      this.state = 'idle';
       this.unload();
-      if (bitmap) this.showStill(bitmap);
-      else if (options && this.use !== 'hidden') this.showAnimation(options);
+      this.bitmap = bitmap;
+      this.film = options && { options, first: null };
+      const { width, height } = bitmap ?? options!.info.video!;
+      this.setSize(width, height);
+      this.showAnimation();
     } catch (error) {
       if (attempt !== this.attempt) return;
+      this.state = 'failed';
       this.unload();
       this.tools.setSize(0, 0);
       this.tools.warn(`The picture ${file} can't be shown: ${(error as Error).message}`);
-      // `isLoading` stays: the same file is tried again only when it changes.
-      return;
     }
-    this.isLoading = false;
   }
 
-  private showStill(bitmap: Bitmap) {
-    this.bitmap = bitmap;
-    this.tools.setSize(bitmap.width, bitmap.height);
-  }
-
-  private showAnimation(options: MovieOptions) {
-    const { width, height } = options.info.video!;
+  private setSize(width: number, height: number) {
+    this.bytes = width * height * 4;
     this.tools.setSize(width, height);
-    this.animation = new Movie(this.tools.compositor, this.tools.media, options, null, error => {
-      this.unload();
+  }
+
+  private showAnimation() {
+    if (!this.film || this.animation || this.use === 'hidden') return;
+    const { options, first } = this.film;
+    const { compositor, media } = this.tools;
+    const onEnd = (error: string | null) => {
+      this.stopAnimation();
       if (error) this.tools.warn(`The picture ${this.file} can't be shown: ${error}`);
-    });
+    };
+    this.animation = new Movie(compositor, media, options, null, onEnd, first);
+  }
+
+  private stopAnimation() {
+    this.animation?.close();
+    this.animation = null;
   }
 
   private unload() {
     this.bitmap?.release();
     this.bitmap = null;
-    this.animation?.close();
-    this.animation = null;
+    this.stopAnimation();
+    this.film?.first?.release();
+    this.film = null;
   }
 }

@@ -59,6 +59,17 @@ export class SlideshowSource implements PictureSource {
     if (!this.isHidden && !this.current) this.jumpTo(0);
   }
 
+  get isOpening(): boolean {
+    return !this.isHidden && !this.current && this.files.length > 0;
+  }
+
+  prepare() {
+    const { surface, tools } = this;
+    if (this.current || !surface) return;
+    const { width, height } = surface.bitmap;
+    return tools.compositor.memory.hasSpare(width * height * 8) ? this.jumpTo(0) : undefined;
+  }
+
   act(action: SourceAction) {
     if (action.action !== 'hotkey' || !action.pressed) return;
     const { hotkey } = action;

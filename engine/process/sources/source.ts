@@ -26,6 +26,10 @@ export interface PictureSource {
   setUse?(use: Use): void;
   act?(action: SourceAction): void;
   canvasResized?(): void;
+  /** A file that it shows is being opened, and has no picture yet. */
+  readonly isOpening?: boolean;
+  /** While it is hidden: gets ready what it shows first. Nothing when there is nothing to do. */
+  prepare?(): Promise<void> | undefined;
   /** Memory is short: a hidden source gives back what it can load again. */
   makeRoom?(): void;
   close(): void;

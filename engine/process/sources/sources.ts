@@ -1,5 +1,6 @@
 import type { Handle, InputState, Report, SourceAction } from 'engine/protocol';
 import { isDeepEqual } from 'util/deep-equal';
+import { settlesWithin } from 'util/time';
 import type { Bitmap } from '../compositor/bitmap';
 import type { Compositor } from '../compositor/compositor';
 import { DesktopWindows } from '../desktop/desktop-windows';
@@ -41,6 +42,9 @@ const classes: Record<string, SourceClass> = {
   text_gdiplus: TextSource,
 };
 
+/** A file on a disk that no longer answers must not hold up all others. */
+const longestWaitMs = 20_000;
+
 interface Entry {
   state: InputState;
   source: PictureSource;
@@ -75,6 +79,7 @@ export class Sources {
   private lastUses: Parameters<Sources['setUses']> = [new Map(), new Set()];
   private readonly windows = new DesktopWindows();
   private readonly placeholders: Placeholders;
+  private isPreparing = false;
   private canvasSize: CanvasSize = { width: 1920, height: 1080 };
 
   constructor(private readonly options: SourcesOptions) {
@@ -142,6 +147,7 @@ export class Sources {
       resolutions.set(device.id, resolution);
       return resolution === device.resolution;
     };
+    let hasChanged = false;
     for (const [handle, { source }] of this.entries) if (uses.has(handle)) claim(source);
     for (const [handle, entry] of this.entries) {
       const { source } = entry;
@@ -149,8 +155,15 @@ export class Sources {
       const use = uses.get(handle) ?? (isReady ? 'shown' : 'hidden');
       if (use === entry.use) continue;
       entry.use = use;
+      hasChanged = true;
       this.attempt(handle, entry.state, () => entry.source.setUse?.(use));
     }
+    if (hasChanged) void this.prepareHidden();
+  }
+
+  /** Whether the source has a picture soon that it doesn't have yet. */
+  isOpening(handle: Handle): boolean {
+    return this.entries.get(handle)?.source.isOpening ?? false;
   }
 
   picture(handle: Handle, time: EngineTime): Bitmap | null {
@@ -167,6 +180,25 @@ export class Sources {
     for (const handle of [...this.entries.keys()]) this.drop(handle);
   }
 
+  /** One after the other, so that what is to be seen now never waits for long. */
+  private async prepareHidden() {
+    if (this.isPreparing) return;
+    this.isPreparing = true;
+    for (let next = this.prepareNext(); next; next = this.prepareNext()) {
+      await settlesWithin(longestWaitMs, next);
+    }
+    this.isPreparing = false;
+  }
+
+  private prepareNext(): Promise<void> | undefined {
+    for (const [handle, { state, source, use }] of this.entries) {
+      const isHidden = use === 'hidden';
+      const task = isHidden && this.attempt(handle, state, () => source.prepare?.());
+      if (task) return task;
+    }
+    return undefined;
+  }
+
   private create(handle: Handle, state: InputState) {
     const SourceOfType = classes[state.type];
     if (!SourceOfType) return;
@@ -180,6 +212,7 @@ export class Sources {
       setSize: (width, height, hasSound) => {
         this.sizes.set(handle, { handle, width, height, sound: hasSound });
         this.reportSize(handle);
+        void this.prepareHidden();
       },
       openSound: () => sound.open(handle),
       openConversation: () => sound.openConversation(handle),
