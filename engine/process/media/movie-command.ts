@@ -20,6 +20,8 @@ export const isLiveStream = ({ input, info }: Pick<MovieOptions, 'input' | 'info
 
 /** In seconds. Longer music is read anew for each round, where some formats begin with a moment of silence. */
 const longestKeptRound = 120;
+/** A round ends with its file: the length of some music is only guessed. */
+const mostSamples = 2 ** 31 - 1;
 
 /** Rounds of music follow each other sample by sample. A film's sound must stay with its picture. */
 const loopsBySamples = ({ input, info, loops }: MovieOptions) =>
@@ -95,7 +97,8 @@ function soundFilters(options: MovieOptions): string[] {
   // Without the limit, the channels of a film in 5.1 add up beyond full scale.
   const filters = [`aresample=48000:rematrix_maxval=1${loopsBySamples(options) ? '' : inStep}`];
   if (keepsRound(options)) {
-    filters.push(`aloop=loop=-1:size=${Math.round(info.seconds! * 48_000)}`);
+    const size = info.padsSound ? Math.round(info.seconds! * 48_000) : mostSamples;
+    filters.push(`aloop=loop=-1:size=${size}`);
     if (from > 0) filters.push(`atrim=start=${from}`, 'asetpts=PTS-STARTPTS');
   }
   for (let left = speed; left !== 1; left = left < 0.5 ? left / 0.5 : 1) {

@@ -181,6 +181,7 @@ test.each(['mp3', 'm4a'])('the rounds of looped %s music join without a hole', a
 
 test.each([
   { kind: 'music', seconds: 2 },
+  { kind: 'music that is longer than it seems', seconds: 1.6 },
   { kind: 'music that is too long to be kept', seconds: 200 },
   { kind: 'a film', seconds: 2 },
 ])('$kind that is taken up midway goes on from its beginning', async ({ kind, seconds }) => {

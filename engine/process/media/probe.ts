@@ -23,6 +23,8 @@ export interface MediaInfo {
   hasSound: boolean;
   /** Null when it isn't known, or never ends. */
   seconds: number | null;
+  /** Its last packet goes on after its end, with silence. */
+  padsSound?: boolean;
 }
 
 const atATime = 4;
@@ -67,7 +69,7 @@ interface ProbedStream {
 
 interface Probed {
   streams?: ProbedStream[];
-  format?: { duration?: string };
+  format?: { duration?: string; format_name?: string };
 }
 
 async function askAbout(input: MediaInput, options: string[] = []): Promise<Probed> {
@@ -97,6 +99,7 @@ function readProbe({ streams = [], format }: Probed): MediaInfo {
     video: picture ? readVideo(picture) : null,
     hasSound: streams.some(stream => stream.codec_type === 'audio'),
     seconds: Number(format?.duration) || null,
+    padsSound: format?.format_name?.includes('mp4'),
   };
 }
 
