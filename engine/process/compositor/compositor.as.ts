@@ -10,6 +10,7 @@
 
 import { ComposeJob, composeRows } from './composing.as';
 import { CopyJob, HalveJob, halveRows, premultiplyRows, reorderRows } from './copying.as';
+import { DeinterlaceJob, deinterlaceRows } from './deinterlacing.as';
 import { KeyJob, keyOutRows, RecolourJob, recolourRows, SharpenJob, sharpenRows } from './filters.as';
 import { UnfoldJob, unfoldRows } from './planar.as';
 
@@ -85,4 +86,5 @@ function doRows(kind: i32, first: i32, end: i32, scratch: usize): void {
   else if (kind == 5) keyOutRows(changetype<KeyJob>(jobAt), first, end);
   else if (kind == 6) sharpenRows(changetype<SharpenJob>(jobAt), first, end);
   else if (kind == 7) reorderRows(changetype<CopyJob>(jobAt), first, end);
+  else if (kind == 8) deinterlaceRows(changetype<DeinterlaceJob>(jobAt), first, end, scratch);
 }

@@ -29,11 +29,12 @@ const Kind = {
   keyOut: 5,
   sharpen: 6,
   reorder: 7,
+  deinterlace: 8,
 } as const;
-/** Colours a side of a table for `recolour`. */
 /** Pictures that are drawn smaller are halved first. */
 const leastScale = 0.62;
 
+/** Colours a side of a table for `recolour`. */
 export const tableSide = 32;
 const wordsInLayer = 22;
 const scratchBytes = 2 * 65536 + 512;
@@ -181,6 +182,21 @@ export class Compositor {
     ]);
     target.opaque = true;
     target.changed();
+  }
+
+  /**
+   * Of three planar pictures in a row, one moment of the middle one goes to `target`: that of its even
+   * rows, or of its odd ones. `isFirst` says whether it is the earlier moment.
+   */
+  deinterlace(
+    [previous, kept, next]: readonly [number, number, number],
+    target: number,
+    { width, height }: Pick<Bitmap, 'width' | 'height'>,
+    { keepsOdd, isFirst }: { keepsOdd: boolean; isFirst: boolean },
+  ) {
+    const moments = isFirst ? [previous, kept] : [kept, next];
+    const pictures = [target, kept, previous, next, ...moments];
+    this.do(Kind.deinterlace, width, height, [...pictures, width, height, Number(keepsOdd)]);
   }
 
   /** Straight RGBA without padding, at that address, becomes the picture. */

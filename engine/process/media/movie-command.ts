@@ -1,4 +1,5 @@
 import { toneMapping } from 'util/tone-mapping';
+import type { Deinterlacing } from '../devices/deinterlacer';
 import type { MediaInput } from './media-input';
 import type { MediaInfo, VideoTrack } from './probe';
 
@@ -11,7 +12,7 @@ export interface MovieOptions {
   /** Where to begin, in seconds of the file. */
   from: number;
   /** Null leaves interlaced pictures as they are. */
-  deinterlace: { doubleRate: boolean; bottomFirst: boolean } | null;
+  deinterlace: Deinterlacing | null;
 }
 
 /** It has no end of its own: a camera on the network, another computer, a radio station. */

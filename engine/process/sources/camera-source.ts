@@ -1,8 +1,11 @@
 import type { InputState } from 'engine/protocol';
+import { isDeepEqual } from 'util/deep-equal';
+import { Deinterlacer, type Deinterlacing } from '../devices/deinterlacer';
 import type { UsedDevice } from '../devices/live-devices';
 import type { EngineTime } from '../parts';
 import { toText } from '../setting-values';
 import type { Use } from '../uses';
+import { readDeinterlacing } from './deinterlacing';
 import type { PictureSource, SourceTools } from './source';
 
 const customResolution = 1;
@@ -12,6 +15,8 @@ export class CameraSource implements PictureSource {
   private id = '';
   private resolution = '';
   private used: UsedDevice | null = null;
+  private deinterlacing: Deinterlacing | null = null;
+  private deinterlacer: Deinterlacer | null = null;
   private use: Use = 'hidden';
 
   constructor(
@@ -25,7 +30,9 @@ export class CameraSource implements PictureSource {
     return { id: this.id, resolution: this.resolution };
   }
 
-  update({ settings }: InputState) {
+  update(state: InputState) {
+    const { settings } = state;
+    this.deinterlace(readDeinterlacing(state));
     const id = toText(settings.video_device_id);
     const resolution = settings.res_type === customResolution ? toText(settings.resolution) : '';
     if (id === this.id && resolution === this.resolution) return;
@@ -43,12 +50,21 @@ export class CameraSource implements PictureSource {
   }
 
   picture(time: EngineTime) {
-    return this.used?.picture(time) ?? null;
+    return this.used?.picture(time, this.deinterlacer) ?? null;
   }
 
   close() {
     this.used?.release();
     this.used = null;
+    this.deinterlacer?.close();
+  }
+
+  /** The camera itself goes on as it is. */
+  private deinterlace(deinterlacing: Deinterlacing | null) {
+    if (isDeepEqual(deinterlacing, this.deinterlacing)) return;
+    this.deinterlacing = deinterlacing;
+    this.deinterlacer?.close();
+    this.deinterlacer = deinterlacing && new Deinterlacer(this.tools.compositor, deinterlacing);
   }
 
   private open() {

@@ -15,7 +15,10 @@ beforeAll(async () => {
   const camera = ['-f', 'lavfi', '-i', 'color=blue:s=64x48:r=30'];
   // As a bus answers that has room for one of them only.
   const crowded = ['-i', join(folder, 'No space left on device')];
-  studio = await TestStudio.open({ camera, crowded });
+  // A bright bar that moves on between the even rows of each picture and the odd ones.
+  const bar = 'color=blue:s=96x48:r=60[a];color=white:s=16x48:r=60[b];[a][b]overlay=mod(n*4\\,80)';
+  const interlaced = ['-f', 'lavfi', '-i', `${bar},format=yuv420p,tinterlace=interleave_top`];
+  studio = await TestStudio.open({ camera, crowded, interlaced });
   next = await studio.watch();
 });
 afterAll(async () => {
@@ -48,6 +51,42 @@ test('a camera is opened only when it is listed and shown', async () => {
   expect(warnings).toEqual([
     expect.objectContaining({ message: expect.stringContaining('/etc/passwd') }),
   ]);
+});
+
+test('deinterlacing is each source’s own, and changes on air without a gap', async () => {
+  const show = (handle: number, deinterlaceMode: number) =>
+    studio.input(handle, 'dshow_input', { video_device_id: 'interlaced' }, { deinterlaceMode });
+  show(6, 0);
+  show(7, 7);
+  studio.scene(14, [{ source: 6 }, { source: 7, x: 100 }]);
+  studio.program(14);
+  const light = (picture: SentPicture, x: number, y: number) => pixelAt(picture, x, y)[0];
+  /** Of the next pictures: whether neighbouring rows differ as those of two moments do. */
+  async function combs(left: number) {
+    let count = 0;
+    for (let pictures = 0; pictures < 20; pictures++) {
+      const picture = await next();
+      for (const at of [5, 105]) expect(pixelAt(picture, at + 40, 20)).not.toEqual([0, 0, 0]);
+      for (let x = left; x < left + 96; x++) {
+        if (Math.abs(light(picture, x, 20) - light(picture, x, 21)) > 100) count++;
+      }
+    }
+    return count;
+  }
+  await eventually(async () => {
+    const picture = await next();
+    for (const x of [40, 140]) expect(pixelAt(picture, x, 20)[2]).toBeGreaterThan(200);
+  });
+  for (let pictures = 0; pictures < 3; pictures++) await next();
+  expect(await combs(0)).toBeGreaterThan(20);
+  expect(await combs(100)).toBe(0);
+  show(6, 8);
+  show(7, 0);
+  await combs(0);
+  expect(await combs(0)).toBe(0);
+  expect(await combs(100)).toBeGreaterThan(20);
+  studio.program(null);
+  studio.scene(14, []);
 });
 
 test('while an output runs, a camera is open for each scene that shows it, if there is room for all', async () => {

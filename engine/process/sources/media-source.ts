@@ -8,6 +8,7 @@ import type { MediaInfo } from '../media/probe';
 import type { EngineTime, SoundSink } from '../parts';
 import { toNumber, toText } from '../setting-values';
 import type { Use } from '../uses';
+import { readDeinterlacing } from './deinterlacing';
 import type { PictureSource, SourceTools } from './source';
 import { watchFile } from './watch-file';
 
@@ -53,7 +54,8 @@ export class MediaSource implements PictureSource {
     this.update(state);
   }
 
-  update({ settings, deinterlaceMode, deinterlaceFieldOrder }: InputState) {
+  update(state: InputState) {
+    const { settings } = state;
     const { playback: before, clearsWhenEnded: cleared } = this;
     this.playback = {
       input: mediaInput(
@@ -63,14 +65,7 @@ export class MediaSource implements PictureSource {
       ),
       loops: settings.looping === true,
       speed: toNumber(settings.speedPercent, 1, 200, 100) / 100,
-      deinterlace:
-        deinterlaceMode > 0
-          ? {
-              // Blend 2x, Linear 2x and Yadif 2x make a picture of each field.
-              doubleRate: [4, 6, 8].includes(deinterlaceMode),
-              bottomFirst: deinterlaceFieldOrder === 1,
-            }
-          : null,
+      deinterlace: readDeinterlacing(state),
     };
     this.restartsWhenActive = settings.restartWhenShown !== false;
     this.clearsWhenEnded = settings.clearWhenEnded !== false;
