@@ -63,10 +63,11 @@ const loginScopes = [
 
 const unlistedGame: Game = { id: '0', name: 'Unlisted', image: '' };
 
-const errorTypesByMessage = new Map<string | undefined, StreamErrorType>([
-  ['missing required oauth scope', 'TWITCH_MISSED_OAUTH_SCOPE'],
-  ['Status contains banned words.', 'TWITCH_BANNED_WORDS'],
-]);
+const errorTypesByMessage: [RegExp, StreamErrorType][] = [
+  // "Missing scope: …" today, "missing required oauth scope" before.
+  [/^missing .*scope\b/i, 'TWITCH_MISSED_OAUTH_SCOPE'],
+  [/^Status contains banned words\.$/, 'TWITCH_BANNED_WORDS'],
+];
 
 const readKey = ({ data }: GetStreamKeyResponse) => required(data?.[0]?.stream_key, 'stream key');
 
@@ -383,8 +384,9 @@ export class TwitchService
       return await this.request(request);
     } catch (failure) {
       const { result } = readFailure<HelixError>(failure);
+      const known = errorTypesByMessage.find(([message]) => message.test(result?.message ?? ''));
       this.fail(
-        errorTypesByMessage.get(result?.message) ?? 'PLATFORM_REQUEST_FAILED',
+        known?.[1] ?? 'PLATFORM_REQUEST_FAILED',
         failure,
         result ? `${result.status} ${result.error} ${result.message}` : 'Connection failed',
       );

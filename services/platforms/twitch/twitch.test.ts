@@ -68,6 +68,10 @@ test('an update leaves out tags that are refused or not permitted, and fails for
   online.twitch.scopes = [];
   await twitch.putChannelInfo({ title: 'Again', tags: ['Other'] });
   expect(online.twitch.channel).toMatchObject({ title: 'Again', tags: ['Fine'] });
+  // Whoever has logged in with other permissions is led to a new login.
+  await expect(twitch.fetchStreamKey()).rejects.toMatchObject({
+    type: 'TWITCH_MISSED_OAUTH_SCOPE',
+  });
 
   await expect(twitch.putChannelInfo({ title: 'forbidden' })).rejects.toMatchObject({
     type: 'TWITCH_BANNED_WORDS',

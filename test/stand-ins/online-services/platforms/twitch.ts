@@ -148,7 +148,7 @@ export class Twitch implements Service {
   }
 
   private checkScope(scope: string) {
-    if (!this.scopes.includes(scope)) throw new Refusal(401, 'missing required oauth scope');
+    if (!this.scopes.includes(scope)) throw new Refusal(401, `Missing scope: ${scope}`);
   }
 
   private updateChannel(change: Helix.ModifyChannelInformationBody) {
