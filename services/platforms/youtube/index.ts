@@ -227,6 +227,11 @@ export class YoutubeService
     }
   }
 
+  /** A stream starts now: the time that the calendar had planned may have passed, and is refused then. */
+  protected override getOwnSettings(goLiveSettings: GoLiveSettingsRecord) {
+    return { ...super.getOwnSettings(goLiveSettings), scheduledStartTime: undefined };
+  }
+
   private async prepareScheduledBroadcast(id: string, settings: YoutubeSettings) {
     await this.updateBroadcast(id, settings);
     const broadcast = await this.fetchBroadcast(id);

@@ -63,7 +63,8 @@ test('a scheduled broadcast is offered within a day, and keeps its stream', asyn
 
   const settings = await youtube.fetchStartStreamOptionsForBroadcast(soon.id!);
   await prepareStream('youtube', settings);
-  await prepareStream('youtube', settings);
+  // The calendar has led here a while ago.
+  await prepareStream('youtube', { ...settings, scheduledStartTime: Date.now() - 1 });
   expect([site.broadcasts.size, site.streams.size, site.thumbnails.size]).toEqual([1, 1, 0]);
 });
 
