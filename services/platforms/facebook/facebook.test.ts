@@ -68,7 +68,14 @@ test('a planned video is listed until Facebook says that it is gone, to its own 
   user.takeRecord(online.account.makeRecord('facebook'));
   // The pages, and with them their tokens, aren't known yet.
   expect(await list()).toEqual(['Timeline']);
+  // Whoever links Facebook again can leave out a permission, and grant it later.
+  site.permissions.publish_video = 'declined';
   await facebook.prepopulateInfo();
+  online.fail(/^GET .v22.0.\d+$/, { status: 400, message: 'No such object', reason: 33 }, 2);
+  expect(await list()).toEqual([]);
+  site.permissions.publish_video = 'granted';
+  await facebook.prepopulateInfo();
+  expect(await list()).toEqual(['On a page', 'Timeline']);
   site.liveVideos.delete(id);
   expect(await list()).toEqual(['Timeline']);
   const asked = online.requestsTo(`GET /v22.0/${id}`).length;

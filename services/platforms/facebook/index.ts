@@ -50,7 +50,7 @@ const ineligibleSubcodes = new Set<unknown>([1363120, 1363144, 1969070]);
 const mostGames = 15;
 /** Of a refusal because the login has lapsed, which it does after some 60 days. */
 const lapsedLoginCode = 190;
-/** Of a refusal because there is no such thing, or none for this token. */
+/** Of a refusal because there is no such thing, or none for a user who hasn't permitted it. */
 const goneSubcode = 33;
 
 /** The chosen one while it exists, else the first. */
@@ -328,7 +328,10 @@ export class FacebookService
     } catch (failure) {
       rethrowIfLoggedOut(failure);
       const error = readFailure<TypedError>(failure).result?.error;
-      if (error?.error_subcode === goneSubcode) this.facebookScheduleService.remove(id);
+      const isPermitted = this.state.grantedPermissions.includes('publish_video');
+      if (isPermitted && error?.error_subcode === goneSubcode) {
+        this.facebookScheduleService.remove(id);
+      }
       return [];
     }
   }
