@@ -2,6 +2,7 @@ import { readFile } from 'node:fs/promises';
 import type { Settings } from 'obs-api';
 import type { Point } from 'util/item-geometry';
 import { isRecord } from 'util/records';
+import type { KeyEntry } from './keys';
 
 export interface FilterEntry {
   id: string;
@@ -48,6 +49,9 @@ export interface SourceEntry {
   deinterlace_mode?: number;
   deinterlace_field_order?: number;
   muted?: boolean;
+  /** Silent but for the time that a key of "libobs.push-to-talk" is down. */
+  'push-to-talk'?: boolean;
+  hotkeys?: Record<string, KeyEntry[]>;
   volume?: number;
   mixers?: number;
   monitoring_type?: number;

@@ -3,6 +3,7 @@ import { RunInLoadingMode } from 'services/app/run-in-loading-mode';
 import type { AudioService } from 'services/audio';
 import { forceMonoFlag } from 'services/audio/records';
 import { Inject, mutation, StatefulService } from 'services/core';
+import type { HotkeysService } from 'services/hotkeys';
 import { $t } from 'services/i18n';
 import type { MessageBoxesService } from 'services/message-boxes';
 import type { SceneCollectionEntry, SceneCollectionsService } from 'services/scene-collections';
@@ -29,6 +30,7 @@ import {
   type SourceEntry,
 } from './collection-file';
 import { findConfigDirectory, listFolder, readChoice } from './installation';
+import { readBinding } from './keys';
 import { isPlacedBySize, placeBySize, toItemSettings } from './placement';
 import { applyProfile, getCanvasSize, type Profile, readProfile } from './profile';
 import { translateFilterSettings, translateSource } from './translation';
@@ -50,6 +52,7 @@ export class ObsImporterService extends StatefulService<ObsImporterState> {
   static override initialState: ObsImporterState = { configDirectory: null };
 
   @Inject() private audioService!: AudioService;
+  @Inject() private hotkeysService!: HotkeysService;
   @Inject() private messageBoxesService!: MessageBoxesService;
   @Inject() private sceneCollectionsService!: SceneCollectionsService;
   @Inject() private scenesService!: ScenesService;
@@ -303,7 +306,8 @@ export class ObsImporterService extends StatefulService<ObsImporterState> {
     if (!source) throw new Error(`No source of the type ${entry.id} can be made`);
 
     const audio = this.audioService.views.getSource(source.sourceId);
-    audio?.setMuted(Boolean(entry.muted));
+    const isPushToTalk = entry['push-to-talk'] === true;
+    audio?.setMuted(Boolean(entry.muted) || isPushToTalk);
     audio?.setMul(entry.volume ?? 1);
     audio?.setSettings({
       audioMixers: entry.mixers ?? allTracks,
@@ -312,7 +316,18 @@ export class ObsImporterService extends StatefulService<ObsImporterState> {
       syncOffset: (entry.sync ?? 0) / 1e6,
       forceMono: ((entry.flags ?? 0) & forceMonoFlag) !== 0,
     });
+    if (isPushToTalk) {
+      const importKeys = () => this.importKeysToTalk(entry, source);
+      this.importEach([{ name: $t('Push to Talk') }], importKeys, entry.name);
+    }
     this.importFilters(entry.filters, source);
+  }
+
+  private importKeysToTalk({ hotkeys }: SourceEntry, { sourceId }: Source) {
+    const keys = entriesOf(hotkeys?.['libobs.push-to-talk']);
+    const bindings = keys.flatMap(key => readBinding(key) ?? []);
+    if (bindings.length === 0) throw new Error('It has no key that is known here');
+    this.hotkeysService.addHotkeys([{ actionName: 'PUSH_TO_TALK', bindings }], { sourceId });
   }
 
   private importItem(entry: ItemEntry, scene: Scene, file: CollectionFile) {

@@ -3,6 +3,7 @@ import { dirname, join } from 'node:path';
 import { startCollections } from 'services/scene-collections/collections.fixture';
 import type { SettingsService } from 'services/settings';
 import type { StreamingService } from 'services/streaming';
+import { nameCombination } from 'shell/client/keys';
 import { makeFolder } from 'test/helpers/folder';
 import { expect, onTestFinished, test, vi } from 'vitest';
 import type { ObsImporterService } from '.';
@@ -117,6 +118,40 @@ test.each([
   await studio.importer.import();
   expect(studio.transitions.state.transitions).toMatchObject([{ type, duration: 700 }]);
   expect(studio.messages()).toEqual([]);
+});
+
+test('a microphone with push to talk comes with its keys, and is silent until one is pressed', async () => {
+  const microphone = (name: string, ...keys: object[]) => ({
+    ...{ id: 'pulse_input_capture', name, settings: { device_id: name }, 'push-to-talk': true },
+    hotkeys: { 'libobs.push-to-talk': keys, 'libobs.mute': [{ key: 'OBS_KEY_M' }] },
+  });
+  const names = 'V 5 LEFT SPACE F13 NUM7 NUMPLUS MOUSE4 RETURN QUOTELEFT'.split(' ');
+  const keys = names.map(name => ({ key: `OBS_KEY_${name}` }));
+  const studio = await install({
+    'basic/scenes/Show.json': {
+      sources: [
+        scene('Main', [{ name: 'Keyless' }, { name: 'Odd' }]),
+        microphone('Keyless'),
+        microphone('Odd', { key: 'OBS_KEY_NONE' }),
+      ],
+      AuxAudioDevice1: microphone('Voice', ...keys, { key: 'OBS_KEY_T', control: true }),
+      AuxAudioDevice2: { ...microphone('Open'), 'push-to-talk': false },
+    },
+  });
+  await studio.importer.import();
+  await studio.collections.load(studio.activeId());
+  const sources = studio.sources.views.sources.filter(({ audio }) => audio);
+  const muted = sources.filter(source => source.muted).map(({ name }) => name);
+  expect(muted.sort()).toEqual(['Keyless', 'Odd', 'Voice']);
+  const bound = studio.hotkeys.getBoundHotkeys(({ sourceId }) => Boolean(sourceId));
+  expect(bound.map(({ actionName }) => actionName)).toEqual(['PUSH_TO_TALK']);
+  expect(studio.sources.views.getSource(bound[0].sourceId!)!.name).toBe('Voice');
+  expect(bound[0].bindings.map(({ key, modifiers }) => nameCombination(key, modifiers))).toEqual([
+    ...['KeyV', 'Digit5', 'ArrowLeft', 'Space', 'F13', 'Numpad7', 'NumpadAdd', 'X1MouseButton'],
+    ...['Enter', 'Backquote', 'KeyT+ctrl'],
+  ]);
+  const missing = 'Show: Push to Talk (Keyless), Push to Talk (Odd)';
+  expect(studio.messages()).toEqual([expect.stringContaining(missing)]);
 });
 
 test('an unreadable file is named and costs itself alone, and backups are left out', async () => {
