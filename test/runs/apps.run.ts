@@ -91,6 +91,9 @@ test('its display shows the scene, and its page is popped out with what was type
   await screen.at(x + 5, y + 5).toBe(appColor);
   await press(app, 'show');
   await screen.at(x + 176, y + 150).toMatch(boardColor);
+  // As each load of a collection does.
+  await call('WindowsService', 'actions.return.closeAllOneOffs()');
+  await screen.at(x + 176, y + 150).toMatch(boardColor);
   await screen.click(x + 40, y + 26);
   await screen.xdotool('type', '3:1');
   await expect.poll(() => app.getByLabel('Note').inputValue()).toBe('3:1');
