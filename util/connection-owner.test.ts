@@ -1,27 +1,60 @@
 import { execFile } from 'node:child_process';
 import { once } from 'node:events';
-import { type AddressInfo, createServer, type Socket } from 'node:net';
-import { expect, onTestFinished, test, vi } from 'vitest';
+import files from 'node:fs/promises';
+import { syncBuiltinESMExports } from 'node:module';
+import { type AddressInfo, connect, createServer, type Socket } from 'node:net';
+import { afterEach, expect, onTestFinished, test, vi } from 'vitest';
 import { isFromOwnUser } from './connection-owner';
 
-test.each(['127.0.0.1', '::ffff:127.0.0.1'])('at %s only the own user is let in', async host => {
+afterEach(() => {
+  vi.restoreAllMocks();
+  syncBuiltinESMExports();
+});
+
+/** Root can play another user; everybody else is one for a studio of another. */
+const isRoot = process.getuid!() === 0;
+const stranger = isRoot ? { uid: 65534, gid: 65534 } : {};
+const meetStranger = () => isRoot || vi.spyOn(process, 'getuid').mockReturnValue(1);
+
+async function listen() {
   const server = createServer().listen(0, '127.0.0.1');
   onTestFinished(() => void server.close());
   await once(server, 'listening');
   const { port } = server.address() as AddressInfo;
-  const script = `require('net').connect(${port}, '${host}').resume()`;
-  const visit = async (user: object) => {
-    const client = execFile(process.execPath, ['-e', script], { ...user, cwd: '/' });
-    const [socket] = (await once(server, 'connection')) as [Socket];
-    const isOwn = isFromOwnUser(socket);
-    client.kill();
-    await once(socket.resume(), 'close');
-    return [isOwn, isFromOwnUser(socket)];
+  return {
+    port,
+    /** Who a program of that user is while it is there, and once it has hung up. */
+    async visit(user: object, options: object) {
+      const script = `require('net').connect(${JSON.stringify({ port, ...options })}).resume()`;
+      const client = execFile(process.execPath, ['-e', script], { ...user, cwd: '/' });
+      const [socket] = (await once(server, 'connection')) as [Socket];
+      const isOwn = await isFromOwnUser(socket);
+      client.kill();
+      await once(socket.resume(), 'close');
+      return [isOwn, await isFromOwnUser(socket)];
+    },
   };
-  expect(await visit({})).toEqual([true, false]);
+}
 
-  // Root can play another user; everybody else is one for a studio of another.
-  const isRoot = process.getuid!() === 0;
-  if (!isRoot) vi.spyOn(process, 'getuid').mockReturnValue(1);
-  expect(await visit(isRoot ? { uid: 65534, gid: 65534 } : {})).toEqual([false, false]);
+test.each(['127.0.0.1', '::ffff:127.0.0.1'])('at %s only the own user is let in', async host => {
+  const { visit } = await listen();
+  expect(await visit({}, { host })).toEqual([true, false]);
+  meetStranger();
+  expect(await visit(stranger, { host })).toEqual([false, false]);
+});
+
+test("nobody gets in by the port of the user's own program, or where there is no IPv6", async () => {
+  const { port, visit } = await listen();
+  const own = connect(port, '127.0.0.1');
+  onTestFinished(() => void own.destroy());
+  await once(own, 'connect');
+  const { readFile } = files;
+  vi.spyOn(files, 'readFile').mockImplementation((path, options) =>
+    readFile(path === '/proc/net/tcp6' ? '/nowhere' : path, options),
+  );
+  syncBuiltinESMExports();
+  expect(await visit({}, { host: '127.0.0.1' })).toEqual([true, false]);
+  meetStranger();
+  const place = { host: '127.0.0.1', localAddress: '127.0.0.2', localPort: own.localPort };
+  expect(await visit(stranger, place)).toEqual([false, false]);
 });

@@ -23,8 +23,8 @@ export function readOutcome(address: string): LoginOutcome | undefined {
 }
 
 /** Any page of the web can ask this machine for a picture or a frame, and any user for everything. */
-const isVisit = ({ headers, socket }: IncomingMessage) =>
-  (headers['sec-fetch-dest'] ?? 'document') === 'document' && isFromOwnUser(socket);
+const isVisit = async ({ headers, socket }: IncomingMessage) =>
+  (headers['sec-fetch-dest'] ?? 'document') === 'document' && (await isFromOwnUser(socket));
 
 interface LoginPages {
   /** It comes back to this port. */
@@ -56,8 +56,8 @@ export async function startCallbackServer(pages: LoginPages, signal: AbortSignal
       reject(signal.reason);
     };
     signal.addEventListener('abort', giveUp);
-    server.on('request', (request, response) => {
-      const page = isVisit(request) ? request.url : undefined;
+    server.on('request', async (request, response) => {
+      const page = (await isVisit(request)) ? request.url : undefined;
       if (page && page === entrance) {
         entrance = null;
         return void response.writeHead(302, { Location: pages.first(port) }).end();

@@ -15,13 +15,12 @@ export interface Connection {
   destroy(): void;
 }
 
-/** Its `close` follows. */
-const noteLoss = (error: Error) =>
+/** Of a socket, whose `close` follows. */
+export const noteLoss = (error: Error) =>
   console.debug('TCP Server: Socket was disconnected', error.message);
 
 export const overSocket = (socket: Socket): Connection => ({
-  follow: ({ data, end, close }) =>
-    socket.on('data', data).on('end', end).on('close', close).on('error', noteLoss),
+  follow: ({ data, end, close }) => socket.on('data', data).on('end', end).on('close', close),
   write: line => socket.writable && socket.write(line),
   unread: () => socket.writableLength,
   pause: () => socket.pause(),

@@ -6,9 +6,8 @@ import { join } from 'node:path';
 import { getOS, OS } from 'services/utils/operating-system';
 import { getStartRecord } from 'shell/client/ipc';
 import { getEnvironment } from 'util/build-mode';
-import { getIPAddresses } from './addresses';
-import { type Connection, overSocket, overWebsocket } from './connection';
-import { findPeerUser } from './peer-user';
+import { isFromOwnUser } from 'util/connection-owner';
+import { type Connection, noteLoss, overSocket, overWebsocket } from './connection';
 import { maxLineBytes } from './request-lines';
 import type { TcpServerSettings } from './settings';
 
@@ -30,19 +29,18 @@ async function listenAt(server: Server, place: ListenOptions) {
 
 /** A script that has sent its last request still gets its answers. */
 const createSocketServer = (accept: (socket: Socket) => void) =>
-  createServer({ allowHalfOpen: true, noDelay: true }, accept);
-
-/** Root can read everything of the user anyway. Other users of the machine need the token. */
-function isOwnProgram(socket: Socket) {
-  if (getOS() === OS.Linux) return [0, process.getuid!()].includes(findPeerUser(socket) ?? -1);
-  return getIPAddresses().some(
-    ({ address, internal }) => internal && address === socket.remoteAddress,
+  createServer({ allowHalfOpen: true, noDelay: true }, socket =>
+    accept(socket.on('error', noteLoss)),
   );
-}
 
 function openTcp(accept: Accept) {
   const port = Number(getEnvironment().TARVO_API_PORT || defaultPort);
-  const server = createSocketServer(socket => accept(overSocket(socket), isOwnProgram(socket)));
+  const server = createSocketServer(async socket => {
+    // Other users of the machine need the token.
+    const isAuthorized = await isFromOwnUser(socket);
+    if (!server.listening) socket.destroy();
+    if (!socket.destroyed) accept(overSocket(socket), isAuthorized);
+  });
   return listenAt(server, { host: loopback, port });
 }
 
