@@ -61,6 +61,13 @@ export function isOpen(resource: Resource, name: string): boolean {
   return name in lender ? isListed(lender, name) : views !== undefined && name in views;
 }
 
+/** Not what a resource offers but what it works with: a service, or the object that lends to it. */
+export function isInner(resource: Resource, member: unknown): boolean {
+  if (typeof member !== 'object' || member === null) return false;
+  const isService = [member, ...lendersOf(member)].some(part => part instanceof Service);
+  return isService || lendersOf(resource)[0] === member;
+}
+
 /** Carries out requests that somebody outside the studio may have written. */
 export abstract class GuardedApi extends RpcApi {
   /** Also the references among the arguments come this way. */
@@ -90,7 +97,9 @@ export abstract class GuardedApi extends RpcApi {
     if (typeof name !== 'string' || isHiddenMember(name)) return undefined;
     const exists = [resource, ...lendersOf(resource)].some(giver => name in giver);
     if (exists && !isOpen(resource, name)) throw new ResourceRefusal(name);
-    return resource[name];
+    const member = resource[name];
+    if (isInner(resource, member)) throw new ResourceRefusal(name);
+    return member;
   }
 
   protected override onErrorsHandler(request: JsonRpcRequest, errors: unknown[]): JsonRpcResponse {

@@ -228,7 +228,9 @@ export class TransitionsService extends StatefulService<TransitionsState> {
     this.UPDATE_TRANSITION(id, { duration });
   }
 
+  /** Without one that exists, no scene could be switched to any more. */
   setDefaultTransition(id: string) {
+    if (!this.getTransition(id)) throw new Error(`There is no transition with the id "${id}"`);
     this.MAKE_DEFAULT(id);
   }
 

@@ -22,6 +22,13 @@ const recordOf =
       check(record[member], `${name}.${member}`);
   };
 
+const listOf =
+  (check: Check): Check =>
+  (value, name) => {
+    if (!Array.isArray(value)) throw new Error(`${name} must be a list`);
+    for (const [place, member] of value.entries()) check(member, `${name}[${place}]`);
+  };
+
 const flag = optional(asBoolean);
 const number = optional(asNumber);
 const point = optional(recordOf({ x: number, y: number }));
@@ -45,6 +52,13 @@ const soundSettings = recordOf({
   audioMixers: number,
   monitoringType: number,
 });
+
+const binding = recordOf({ key: asText, modifiers: asRecord });
+const hotkey = recordOf({ actionName: asText, bindings: listOf(binding) });
+const hotkeys = listOf(hotkey);
+const hotkeysById: Check = (value, name) =>
+  listOf(hotkeys)(Object.values(asRecord(value, name)), name);
+const hotkeySet = { general: hotkeys, markers: hotkeys, scenes: hotkeysById, sources: hotkeysById };
 
 const named = { name: asText };
 const newSource = { name: asText, type: asText, settings: optional(asRecord) };
@@ -72,6 +86,13 @@ const checksByMethod: {
     setMul: { mul: asNumber },
     setMuted: { muted: asBoolean },
     setSettings: { settings: soundSettings },
+  },
+  HotkeysService: {
+    addHotkey: { hotkey },
+    applyGeneralHotkey: { hotkey },
+    applyHotkeySet: { set: recordOf(hotkeySet) },
+    saveHotkey: { hotkey },
+    setHotkeys: { hotkeys },
   },
   NotificationsService: { push: { notification: recordOf({ message: optional(asText) }) } },
   Scene: {
@@ -101,7 +122,6 @@ const checksByMethod: {
   },
 };
 
-/** Of a call to a public resource. */
 export function checkArguments(resource: string, method: string, sent: Partial<SentArguments>) {
   if (!Object.hasOwn(checksByMethod, resource)) return;
   const methods: Record<string, Checks> = checksByMethod[resource as keyof OpenMembers]!;

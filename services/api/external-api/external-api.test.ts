@@ -134,12 +134,21 @@ test('the scheme has what a resource declares and what it is lent', () => {
   });
   const markers = call('ExternalApiService', 'getResourceScheme', 'MarkersService');
   expect(markers).toHaveProperty('addMarker');
-  const members = Object.keys({ ...scheme, ...markers });
-  for (const closed of ['store', 'write', 'flush']) expect(members).not.toContain(closed);
+  const scene = call(
+    'ExternalApiService',
+    'getResourceScheme',
+    call('ScenesService', 'activeScene').resourceId,
+  );
+  const members = Object.keys({ ...scheme, ...markers, ...scene });
+  for (const closed of ['store', 'write', 'flush', 'scene', 'scenesService']) {
+    expect(members).not.toContain(closed);
+  }
 });
 
 const files = { _type: 'HELPER', resourceId: 'FileManagerService' };
 const write = request('FileManagerService', 'write', '/nowhere', 'text');
+const mute = { actionName: 'TOGGLE_MUTE', bindings: [] };
+const noHotkeys = { general: [mute], markers: [], scenes: {}, sources: {} };
 
 test.each<[number, JsonRpcRequest]>([
   [-32602, request('NoService', 'state')],
@@ -185,11 +194,16 @@ test.each<[number, JsonRpcRequest]>([
     request('ScenesService', 'suggestName', { _type: 'HELPER', resourceId: 'RealmService' }),
   ],
   [-32603, request('ServicesManager', 'getService', 'UserService')],
+  [-32603, request('ScenesService', 'scenesService')],
   [-32000, request('ExternalApiService', 'getResourceScheme')],
   [-32000, request('ScenesService', 'createScene', { name: 'Intro' })],
   [-32000, request('ScenesService', 'createScene')],
   [-32000, request('SceneCollectionsService', 'rename', { name: 'Stream' })],
   [-32000, request('TransitionsService', 'setDuration', 'transition', 'long')],
+  [-32000, request('TransitionsService', 'setDefaultTransition', 'Cut')],
+  [-32000, request('HotkeysService', 'addHotkey')],
+  [-32000, request('HotkeysService', 'applyHotkeySet', { ...noHotkeys, sources: { id: [{}] } })],
+  [-32000, request('HotkeysService', 'setHotkeys', [{ ...mute, bindings: ['F5'] }])],
   [-32000, request('SourcesService', 'setMuted', 'Mic/Aux', true)],
 ])('the error %i answers %j', (code, sent) => {
   expect(JSON.parse(send(sent))).toMatchObject({ id: 1, error: { code } });

@@ -1,6 +1,13 @@
 import { Inject } from 'services/core';
 import type { ExternalApiLimitsService } from '../external-api-limits';
-import { GuardedApi, isHiddenMember, isOpen, nameOf, ResourceRefusal } from '../guarded-api';
+import {
+  GuardedApi,
+  isHiddenMember,
+  isInner,
+  isOpen,
+  nameOf,
+  ResourceRefusal,
+} from '../guarded-api';
 import { JsonRpcErrorCode, type JsonRpcRequest, type JsonRpcResponse } from '../jsonrpc';
 import { describeMembers, type Resource } from '../rpc-api';
 import { checkArguments } from './argument-checks';
@@ -66,9 +73,9 @@ export class ExternalApiService extends GuardedApi {
     const resource = this.getResource(resourceId) as Resource;
     const lent = lendersOf(resource).reverse().map(describeMembers);
     const members = [...lent, declared].flatMap(scheme => Object.entries(scheme));
-    return Object.fromEntries(
-      members.filter(([name]) => !isHiddenMember(name) && isOpen(resource, name)),
-    );
+    const isOffered = ([name]: [string, string]) =>
+      !isHiddenMember(name) && isOpen(resource, name) && !isInner(resource, resource[name]);
+    return Object.fromEntries(members.filter(isOffered));
   }
 
   /** The line in which a response leaves the studio. One without a JSON text becomes an error. */

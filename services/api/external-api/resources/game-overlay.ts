@@ -3,6 +3,11 @@ import type * as internal from 'services/game-overlay';
 import { warnOfFailure } from 'util/requests';
 import { Fallback, Singleton } from '../markers';
 
+const switchTo = (service: internal.GameOverlayService, isEnabled: boolean) =>
+  void service
+    .setEnabled(isEnabled)
+    .catch(failure => warnOfFailure('The game overlay was not switched', failure));
+
 @Singleton()
 export class GameOverlayService {
   @Fallback() @Inject() private gameOverlayService!: internal.GameOverlayService;
@@ -21,11 +26,11 @@ export class GameOverlayService {
   }
 
   enable() {
-    this.switchTo(true);
+    switchTo(this.gameOverlayService, true);
   }
 
   disable() {
-    this.switchTo(false);
+    switchTo(this.gameOverlayService, false);
   }
 
   show() {
@@ -34,11 +39,5 @@ export class GameOverlayService {
 
   hide() {
     this.gameOverlayService.hideOverlay();
-  }
-
-  private switchTo(isEnabled: boolean) {
-    this.gameOverlayService
-      .setEnabled(isEnabled)
-      .catch(failure => warnOfFailure('The game overlay was not switched', failure));
   }
 }

@@ -33,16 +33,16 @@ export class SceneNode<Node extends internal.SceneNode = internal.SceneNode> {
   getModel() {
     return getExternalNodeModel(this.sceneNode.state);
   }
+}
 
-  /** Each field of the model becomes a property, with the value of this moment. */
-  protected exposeModel(sceneNodeType: Node['sceneNodeType']) {
-    const model = this.getModel();
-    if (model.sceneNodeType !== sceneNodeType) {
-      throw new Error(`The node "${model.id}" is no ${sceneNodeType}`);
-    }
-    for (const [name, value] of Object.entries(model)) {
-      Object.defineProperty(this, name, { value, enumerable: true });
-    }
+/** Each field of the model becomes a property, with the value of this moment. */
+function exposeModel(node: SceneNode, sceneNodeType: internal.SceneNode['sceneNodeType']) {
+  const model = node.getModel();
+  if (model.sceneNodeType !== sceneNodeType) {
+    throw new Error(`The node "${model.id}" is no ${sceneNodeType}`);
+  }
+  for (const [name, value] of Object.entries(model)) {
+    Object.defineProperty(node, name, { value, enumerable: true });
   }
 }
 
@@ -50,7 +50,7 @@ export class SceneNode<Node extends internal.SceneNode = internal.SceneNode> {
 export class SceneItem extends SceneNode<internal.SceneItem> {
   constructor(sceneId: string, nodeId: string, _sourceId: string) {
     super(sceneId, nodeId);
-    this.exposeModel('item');
+    exposeModel(this, 'item');
   }
 
   getSource() {
@@ -121,7 +121,7 @@ export class SceneItem extends SceneNode<internal.SceneItem> {
 export class SceneItemFolder extends SceneNode<internal.SceneItemFolder> {
   constructor(sceneId: string, nodeId: string) {
     super(sceneId, nodeId);
-    this.exposeModel('folder');
+    exposeModel(this, 'folder');
   }
 
   override getModel() {

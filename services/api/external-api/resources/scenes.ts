@@ -1,14 +1,17 @@
-import { Inject, ServiceHelper } from 'services/core';
+import { getResource, Inject, ServiceHelper } from 'services/core';
 import type { DualOutputService } from 'services/dual-output';
 import * as internal from 'services/scenes';
 import { Fallback, Singleton } from '../markers';
 import { SceneItem, SceneItemFolder } from './scene-nodes';
 import { Selection } from './selection';
 
+function onBothCanvases<Node extends internal.SceneNode>(node: Node): Node {
+  getResource<DualOutputService>('DualOutputService').createPartnerIfNeeded(node);
+  return node;
+}
+
 @ServiceHelper('ScenesService')
 export class Scene {
-  @Inject() private dualOutputService!: DualOutputService;
-
   @Fallback() private readonly scene: internal.Scene;
 
   constructor(sceneId: string) {
@@ -38,20 +41,15 @@ export class Scene {
   }
 
   addSource(...args: Parameters<internal.Scene['addSource']>) {
-    return this.onBothCanvases(this.scene.addSource(...args));
+    return onBothCanvases(this.scene.addSource(...args));
   }
 
   createAndAddSource(...args: Parameters<internal.Scene['createAndAddSource']>) {
-    return this.onBothCanvases(this.scene.createAndAddSource(...args));
+    return onBothCanvases(this.scene.createAndAddSource(...args));
   }
 
   createFolder(...args: Parameters<internal.Scene['createFolder']>) {
-    return this.onBothCanvases(this.scene.createFolder(...args));
-  }
-
-  private onBothCanvases<Node extends internal.SceneNode>(node: Node): Node {
-    this.dualOutputService.createPartnerIfNeeded(node);
-    return node;
+    return onBothCanvases(this.scene.createFolder(...args));
   }
 }
 
