@@ -1,6 +1,7 @@
 import { getServiceInstance, Inject, mutation, StatefulService } from 'services/core';
 import type { WindowsService } from 'services/windows';
 import { getIpc, getStartRecord } from 'shell/client/ipc';
+import { isDeepEqual } from 'util/deep-equal';
 import { v4 as uuid } from 'uuid';
 import { offerToCopy } from './offer-to-copy';
 
@@ -40,8 +41,13 @@ export class MessageBoxesService extends StatefulService<MessageBoxesState> {
     getIpc().on('not-opened', (target: string) => void offerToCopy(this, target));
   }
 
-  /** Resolves to the index of the button that was pressed. With an id, the caller can answer it too. */
-  show(box: MessageBox, id = uuid()): Promise<number> {
+  /**
+   * Resolves to the index of the button that was pressed. With an id, the caller can answer it too.
+   * A double click asks twice: the second question is answered by its harmless button.
+   */
+  async show(box: MessageBox, id: string = uuid()): Promise<number> {
+    const isOpen = this.state.boxes.some(open => isDeepEqual({ ...open, id }, { ...box, id }));
+    if (box.cancelId !== undefined && isOpen) return box.cancelId;
     this.ADD_BOX({ ...box, id });
     this.windowsService.askForAttention(box.windowId);
     return new Promise(resolve => this.answers.set(id, resolve));

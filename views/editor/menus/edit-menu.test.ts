@@ -198,7 +198,10 @@ test('with two canvases a row hides its item on both, and a preview on those tha
 });
 
 test('removing items asks, and takes their partners along', async () => {
-  find(onItem(), 'Remove').click!();
+  const remove = find(onItem(), 'Remove').click!;
+  remove();
+  // The second half of a double click.
+  remove();
   expect(await answer('Cancel')).toBe('Are you sure you want to remove film?');
   studio.dualOutput.convertSingleOutputToDualOutputCollection();
   const commands = studio.getService<EditorCommandsService>('EditorCommandsService');
