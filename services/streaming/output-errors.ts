@@ -1,6 +1,6 @@
 import type { OutputSignalInfo } from 'obs-api';
 import { EOBSOutputType, Inject } from 'services/core';
-import { getAddress } from 'services/hosts/addresses';
+import { getAddress, hasHost } from 'services/hosts/addresses';
 import { $t } from 'services/i18n';
 import type { MessageBoxesService } from 'services/message-boxes';
 import type { SettingsService } from 'services/settings';
@@ -124,7 +124,7 @@ export class OutputErrors {
   }
 
   private findOffer(info: OutputSignalInfo): Offer | undefined {
-    if (info.code === outdatedDriver) {
+    if (info.code === outdatedDriver && hasHost('helpCenter')) {
       const openHelp = () => openExternal(getAddress('helpCenter', driverHelpPath));
       return { label: $t('Learn More'), run: openHelp };
     }

@@ -80,6 +80,9 @@ test.each([
     expect(await inspectFilm(filename)).toMatchObject({ rate: 30 });
 
     await open('Settings');
+    await user.click(dialog.getByRole('menuitem', { name: 'Get Support', exact: true }));
+    await dialog.getByRole('button', { name: 'Upload Diagnostic Report' }).waitFor();
+    expect(await inDialog('Community Discord').count(), 'links to hosts that are not set').toBe(0);
     await user.click(dialog.getByRole('menuitem', { name: 'Stream', exact: true }));
     await user.click(dialog.getByRole('combobox', { name: 'Stream Type' }));
     await user.click(dialog.getByText('Custom Streaming Server').last());

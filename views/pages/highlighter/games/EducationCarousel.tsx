@@ -3,7 +3,7 @@ import { Carousel } from 'antd';
 import cx from 'classnames';
 import type { ReactNode } from 'react';
 import { EGame } from 'services/highlighter/games';
-import { getAddress } from 'services/hosts';
+import { getAddress, hasHost } from 'services/hosts/addresses';
 import { $t } from 'services/i18n';
 import { $i } from 'services/utils';
 import { openExternal } from 'shell/client/external';
@@ -91,9 +91,11 @@ const Language = ({ wrongLanguage }: { wrongLanguage: string }) => (
     headline={$t('Game language must be English')}
     text={$t('Ai Highlighter only works, if the game language is set to english.')}
     extra={
-      <button type="button" className="link" onClick={openLanguageHelp}>
-        {$t('How to change the game language?')}
-      </button>
+      hasHost('helpCenter') && (
+        <button type="button" className="link" onClick={openLanguageHelp}>
+          {$t('How to change the game language?')}
+        </button>
+      )
     }
   >
     <div className={cx(styles.language, styles.correct)}>

@@ -7,7 +7,7 @@ import {
 import { $t } from 'services/i18n';
 import { useStoreState } from 'views/hooks/use-store-state';
 import { Services } from 'views/services';
-import { FeedbackButton, openFeedbackForm } from '../clips/feedback';
+import { FeedbackButton, hasFeedbackForm, openFeedbackForm } from '../clips/feedback';
 import type { EmitSetView } from '../view-request';
 import { ActionBar } from './ActionBar';
 import { RotatedClips, StreamCardInfo, Thumbnail } from './CardParts';
@@ -53,10 +53,14 @@ function NothingFound(props: { stream: HighlightedStream; onShowDetails: () => v
         <button type="button" className="link" onClick={props.onShowDetails}>
           {$t('Show details')}
         </button>
-        <p>{$t('All requirements met but no luck?')}</p>
-        <button type="button" className="link" onClick={openFeedbackForm}>
-          {$t('Take a screenshot of your stream and share it here')}
-        </button>
+        {hasFeedbackForm() && (
+          <>
+            <p>{$t('All requirements met but no luck?')}</p>
+            <button type="button" className="link" onClick={openFeedbackForm}>
+              {$t('Take a screenshot of your stream and share it here')}
+            </button>
+          </>
+        )}
       </div>
       <div className={styles.info}>
         <div className={styles.titleRow}>

@@ -1,5 +1,5 @@
 import { useState } from 'react';
-import { getAddress } from 'services/hosts/addresses';
+import { getAddress, hasHost } from 'services/hosts/addresses';
 import type { DescribedHotkey, HotkeySet } from 'services/hotkeys/records';
 import { $t } from 'services/i18n';
 import { getOS, OS } from 'services/utils';
@@ -99,9 +99,11 @@ export function Hotkeys({ globalSearchStr: text, scanning, hotkeySet }: Settings
       {markers.length > 0 && (
         <div className={styles.markersHeading}>
           <h2>{$t('Markers')}</h2>
-          <button type="button" className="link" onClick={openMarkersHelp}>
-            {$t('Learn more here')}
-          </button>
+          {hasHost('helpCenter') && (
+            <button type="button" className="link" onClick={openMarkersHelp}>
+              {$t('Learn more here')}
+            </button>
+          )}
         </div>
       )}
       <HotkeyGroup {...common} hotkeys={markers} />

@@ -1,5 +1,5 @@
 import { Button } from 'antd';
-import { getAddress } from 'services/hosts';
+import { getAddress, hasHost } from 'services/hosts/addresses';
 import { $t } from 'services/i18n';
 import { getOS, OS } from 'services/utils/operating-system';
 import { openExternal } from 'shell/client/external';
@@ -11,26 +11,34 @@ import { CacheSettings } from './CacheSettings';
 import { DiagnosticReport } from './DiagnosticReport';
 import styles from './Support.module.css';
 
-const SupportLinks = () => (
-  <ObsSettingsSection title={$t('Support Links')}>
-    <div className={styles.links}>
-      <Button
-        type="link"
-        icon={<i className="icon-question" aria-hidden />}
-        onClick={() => openExternal(Services.UrlService.supportLink)}
-      >
-        {$t('Quillmarch Support')}
-      </Button>
-      <Button
-        type="link"
-        icon={<i className="icon-discord" aria-hidden />}
-        onClick={() => openExternal(getAddress('communityChat'))}
-      >
-        {$t('Community Discord')}
-      </Button>
-    </div>
-  </ObsSettingsSection>
-);
+function SupportLinks() {
+  const [hasHelp, hasChat] = [hasHost('helpCenter'), hasHost('communityChat')];
+  if (!hasHelp && !hasChat) return null;
+  return (
+    <ObsSettingsSection title={$t('Support Links')}>
+      <div className={styles.links}>
+        {hasHelp && (
+          <Button
+            type="link"
+            icon={<i className="icon-question" aria-hidden />}
+            onClick={() => openExternal(Services.UrlService.supportLink)}
+          >
+            {$t('Quillmarch Support')}
+          </Button>
+        )}
+        {hasChat && (
+          <Button
+            type="link"
+            icon={<i className="icon-discord" aria-hidden />}
+            onClick={() => openExternal(getAddress('communityChat'))}
+          >
+            {$t('Community Discord')}
+          </Button>
+        )}
+      </div>
+    </ObsSettingsSection>
+  );
+}
 
 function CrashReporting() {
   const { CustomizationService } = Services;
