@@ -203,6 +203,8 @@ test('a client that floods, never reads or breaks off goes alone', async () => {
   broken.socket.resetAndDestroy();
   await closes(endless);
   await eventually(() => expect(warnings()).toContain('it does not read'));
+  const crowd = await Promise.all(Array.from({ length: 120 }, connect));
+  await eventually(() => expect(crowd.filter(client => client.isClosed)).toHaveLength(21));
   expect(await good.call('ScenesService', 'activeSceneId')).toBe(scene.id);
 });
 

@@ -21,7 +21,11 @@ const loopback = '127.0.0.1';
 /** The system would cut a longer path of a socket short, and make the socket there. */
 const maxPathBytes = 107;
 
+/** Strangers could open so many that the studio couldn't open its own files any more. */
+const mostConnections = 100;
+
 async function listenAt(server: Server, place: ListenOptions) {
+  server.maxConnections = mostConnections;
   await once(server.listen(place), 'listening');
   server.on('error', error => console.warn('The control API missed a connection:', error.message));
   return () => void server.close();
