@@ -97,6 +97,8 @@ function soundFilters(options: MovieOptions): string[] {
   const inStep = ':async=1:min_hard_comp=0.02:first_pts=0';
   // Without the limit, the channels of a film in 5.1 add up beyond full scale.
   const filters = [`aresample=48000:rematrix_maxval=1${loopsBySamples(options) ? '' : inStep}`];
+  // By itself, one channel would come out softer on two.
+  if (info.isMono) filters.unshift('pan=stereo|c0=c0|c1=c0');
   if (keepsRound(options)) {
     const size = info.padsSound ? Math.round(info.seconds! * 48_000) : mostSamples;
     filters.push(`aloop=loop=-1:size=${size}`);

@@ -179,6 +179,16 @@ test.each(['mp3', 'm4a'])('the rounds of looped %s music join without a hole', a
   expect(longest / 96).toBeLessThan(1);
 });
 
+test.each(['mono', 'stereo', '5.1'])('sound in %s is as loud as it was made', async layout => {
+  const file = join(makeFolder(), 'loud.wav');
+  const channels = { mono: 1, stereo: 2, '5.1': 6 }[layout];
+  const steady = `aevalsrc=${Array(channels).fill(0.9).join('|')}:c=${layout}:s=48000:d=1`;
+  execFileSync('ffmpeg', ['-v', 'error', '-f', 'lavfi', '-i', steady, file]);
+  const input = mediaInput({ file })!;
+  const { sound } = await play({ ...plain, input, info: await probeMedia(input) }, 0.5);
+  for (const sample of sound.subarray(-2)) expect(sample).toBeCloseTo(0.9, 2);
+});
+
 test.each([
   { kind: 'music', seconds: 2 },
   { kind: 'music that is longer than it seems', seconds: 1.6 },

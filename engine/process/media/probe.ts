@@ -21,6 +21,7 @@ export interface VideoTrack {
 export interface MediaInfo {
   video: VideoTrack | null;
   hasSound: boolean;
+  isMono?: boolean;
   /** Null when it isn't known, or never ends. */
   seconds: number | null;
   /** Its last packet goes on after its end, with silence. */
@@ -53,6 +54,7 @@ export async function probeMedia(input: MediaInput): Promise<MediaInfo> {
 interface ProbedStream {
   codec_type?: string;
   codec_name?: string;
+  channels?: number;
   width?: number;
   height?: number;
   pix_fmt?: string;
@@ -95,9 +97,11 @@ function readProbe({ streams = [], format }: Probed): MediaInfo {
   const picture = streams.find(
     stream => stream.codec_type === 'video' && !stream.disposition?.attached_pic,
   );
+  const sound = streams.find(stream => stream.codec_type === 'audio');
   return {
     video: picture ? readVideo(picture) : null,
-    hasSound: streams.some(stream => stream.codec_type === 'audio'),
+    hasSound: sound !== undefined,
+    isMono: sound?.channels === 1,
     seconds: Number(format?.duration) || null,
     padsSound: format?.format_name?.includes('mp4'),
   };
