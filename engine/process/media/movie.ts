@@ -104,11 +104,12 @@ export class Movie {
     return this.bitmap !== null && this.shown === null && !this.ended;
   }
 
-  /** In seconds of the file, as far as it has been seen and heard. */
+  /** In seconds of the file, as far as it has been seen and heard in this round. */
   get position(): number {
-    const { from, speed } = this.options;
+    const { from, speed, loops, info } = this.options;
     const played = this.start === null ? 0 : Math.max(0, performance.now() - this.start);
-    return from + (played / 1000) * speed;
+    const position = from + (played / 1000) * speed;
+    return loops && info.seconds ? position % info.seconds : position;
   }
 
   picture(time: EngineTime): Bitmap | null {

@@ -103,7 +103,7 @@ test('a loop that was hidden is taken up where it would be', async () => {
   studio.program(null);
 });
 
-test('a film that has ended follows what is set then', async () => {
+test('a film follows what is set while it plays and once it has ended', async () => {
   const set = (settings: object) =>
     studio.input(30, 'ffmpeg_source', { local_file: clip, ...settings });
   set({});
@@ -123,7 +123,10 @@ test('a film that has ended follows what is set then', async () => {
   set({});
   await waitFor('black');
   set({ looping: true });
-  await waitFor('red');
+  for (const colour of ['red', 'blue', 'red']) await waitFor(colour);
+  // The last round goes on to its end.
+  set({});
+  for (const colour of ['blue', 'black']) await waitFor(colour);
   studio.program(null);
 });
 
