@@ -71,13 +71,22 @@ test.each([
     { id: 'speakers', description: 'Speakers', isDefault: true },
   ];
   await plugIn({ outputAudio });
-  const desktop = { device_id: row.captured };
-  const { sourceId } = create('Desktop', 'wasapi_output_capture', desktop, { channel: 1 });
+  const device = { device_id: row.captured };
+  const { sourceId } = create('Desktop', 'wasapi_output_capture', device, { channel: 1 });
   studio
     .getService<SettingsService>('SettingsService')
     .setSettingValue('Advanced', 'MonitoringDeviceName', row.monitoring);
   expect(studio.audio.isMonitoringCaptured()).toBe(row.isCaptured);
-  studio.sources.setMuted(sourceId, true);
+  const desktop = studio.audio.views.getSource(sourceId)!;
+  for (const [silent, audible] of [
+    [{ muted: true }, { muted: false }],
+    [{ monitoringType: 1 }, { monitoringType: 2 }],
+  ]) {
+    desktop.setSettings(silent);
+    expect(studio.audio.isMonitoringCaptured()).toBe(false);
+    desktop.setSettings(audible);
+  }
+  desktop.setDeflection(0);
   expect(studio.audio.isMonitoringCaptured()).toBe(false);
 });
 

@@ -34,8 +34,6 @@ const faderType = 1;
 /** In dB. */
 const silence = -65_535;
 
-const desktopTypes = ['wasapi_output_capture', 'coreaudio_output_capture'];
-
 /** The ids of sources begin with their type. */
 const isMicrophone = ({ sourceName }: VolmeterData) => sourceName.startsWith('wasapi_input');
 
@@ -157,11 +155,8 @@ export class AudioService extends StatefulService<AudioState> {
     const deviceOf = (choice: unknown) => (choice === 'default' || !choice ? standard : choice);
     const { Advanced } = this.settingsService.views.values;
     const monitoring = deviceOf(Advanced.MonitoringDeviceName);
-    return this.views.sourcesForCurrentScene.some(
-      ({ type, source, muted }) =>
-        desktopTypes.includes(type) &&
-        !muted &&
-        deviceOf(source.getSettings().device_id) === monitoring,
+    return this.views.desktopOnAir.some(
+      ({ source }) => deviceOf(source.getSettings().device_id) === monitoring,
     );
   }
 

@@ -6,8 +6,8 @@ import { useStoreState } from './use-store-state';
 export function useMonitoringCaptured(isAsked: boolean): boolean | null {
   const [isCaptured, setCaptured] = useState<boolean | null>(null);
   const circumstances = useStoreState(() => {
-    const muted = Services.AudioService.views.sourcesForCurrentScene.map(({ muted }) => muted);
-    return [Services.SettingsService.views.values.Advanced.MonitoringDeviceName, ...muted].join();
+    const onAir = Services.AudioService.views.desktopOnAir.map(({ sourceId }) => sourceId);
+    return [Services.SettingsService.views.values.Advanced.MonitoringDeviceName, ...onAir].join();
   });
   // biome-ignore lint/correctness/useExhaustiveDependencies: the answer depends on them
   useEffect(() => {
