@@ -23,8 +23,8 @@ const againAfterMs = 3000;
 
 /**
  * A media file. It is decoded only while something shows it, or after `play`; one that doesn't start
- * anew each time goes on in thought, and is taken up where it would be. A sender on the network that is
- * away is looked for as long as somebody waits for it.
+ * anew each time goes on in thought, and is taken up where it would be. A file or a sender on the network
+ * that is away is looked for as long as somebody waits for it.
  */
 export class MediaSource implements PictureSource {
   private playback!: Playback;
@@ -32,7 +32,7 @@ export class MediaSource implements PictureSource {
   private clearsWhenEnded = true;
   private info: MediaInfo | null = null;
   private movie: Movie | null = null;
-  private first: { picture: FirstPicture; stopWatching: () => void } | null = null;
+  private first: FirstPicture | null = null;
   /** Its last picture stays until the next run has one. */
   private formerMovie: Movie | null = null;
   private sink: SoundSink | null = null;
@@ -44,8 +44,10 @@ export class MediaSource implements PictureSource {
   private left: { position: number; time: EngineTime } | null = null;
   private attempt = 0;
   private isProbed = false;
-  private sender: 'there' | 'sought' | 'away' = 'there';
+  /** The file or the sender. What is known of a `changed` one no longer holds. */
+  private medium: 'there' | 'changed' | 'sought' | 'away' = 'there';
   private nextLook: NodeJS.Timeout | undefined;
+  private stopWatching: (() => void) | undefined;
 
   constructor(
     private readonly tools: SourceTools,
@@ -116,12 +118,13 @@ export class MediaSource implements PictureSource {
   prepare() {
     const { info, playback, tools } = this;
     const { input } = playback;
-    if (this.first || !info?.video || !input || input.isLive || !this.restartsWhenActive) return;
+    if (!input || input.isLive || !this.restartsWhenActive) return;
+    if (this.medium === 'changed') return this.look(input);
+    if (this.first || !info?.video || this.medium !== 'there') return;
     const { compositor, media } = tools;
     if (!compositor.memory.hasSpare(pictureLength(info.video))) return;
-    const picture = new FirstPicture(compositor, media, this.optionsFor(input, info));
-    this.first = { picture, stopWatching: watchFile(input.name, () => this.dropFirst()) };
-    return picture.settled;
+    this.first = new FirstPicture(compositor, media, this.optionsFor(input, info));
+    return this.first.settled;
   }
 
   makeRoom() {
@@ -140,14 +143,14 @@ export class MediaSource implements PictureSource {
   close() {
     this.attempt++;
     clearTimeout(this.nextLook);
+    this.stopWatching?.();
     this.stop();
     this.dropFirst();
     this.sink?.close();
   }
 
   private dropFirst() {
-    this.first?.stopWatching();
-    this.first?.picture.release();
+    this.first?.release();
     this.first = null;
   }
 
@@ -157,21 +160,32 @@ export class MediaSource implements PictureSource {
     this.stop();
     this.info = null;
     this.left = null;
-    this.sender = 'there';
-    if (this.playback.input) void this.look(this.playback.input);
-    else this.tools.setSize(0, 0);
+    this.medium = 'there';
+    this.stopWatching?.();
+    this.stopWatching = undefined;
+    const { input } = this.playback;
+    if (!input) return this.tools.setSize(0, 0);
+    if (!input.isLive) this.stopWatching = watchFile(input.name, () => this.onFileChange(input));
+    void this.look(input);
+  }
+
+  /** What plays, or has come to its end, stays as it is: the next start takes the new file. */
+  private onFileChange(input: MediaInput) {
+    this.medium = 'changed';
+    this.dropFirst();
+    if (this.isWanted && !this.movie && !this.hasEnded) void this.look(input);
   }
 
   private async look(input: MediaInput) {
     const attempt = ++this.attempt;
     clearTimeout(this.nextLook);
-    this.sender = 'sought';
+    this.medium = 'sought';
     this.isProbed = true;
     try {
       const info = await this.tools.media.probe(input);
       if (attempt !== this.attempt) return;
       this.isProbed = false;
-      this.sender = 'there';
+      this.medium = 'there';
       this.info = info;
       this.tools.setSize(info.video?.width ?? 0, info.video?.height ?? 0, info.hasSound);
       if (this.isWanted) this.playFrom(0);
@@ -180,13 +194,14 @@ export class MediaSource implements PictureSource {
       this.isProbed = false;
       if (!this.info) this.tools.setSize(0, 0);
       this.tools.warn(`${input.name} can't be played: ${(error as Error).message}`);
-      if (input.isLive) this.lookLater(input);
+      this.lookLater(input);
     }
   }
 
   private lookLater(input: MediaInput) {
-    this.sender = 'away';
-    if (!this.isWanted) return;
+    this.medium = 'away';
+    // A file is watched.
+    if (!this.isWanted || !input.isLive) return;
     this.nextLook = setTimeout(() => this.look(input), againAfterMs).unref();
   }
 
@@ -200,8 +215,8 @@ export class MediaSource implements PictureSource {
     this.retire();
     this.hasEnded = false;
     this.left = { position: from, time: performance.now() };
-    if (input && this.sender === 'away') void this.look(input);
-    if (!info || !input || this.sender !== 'there') return this.stop();
+    if (input && (this.medium === 'away' || this.medium === 'changed')) void this.look(input);
+    if (!info || !input || this.medium !== 'there') return this.stop();
     if (info.hasSound) this.sink ??= this.tools.openSound();
     const { compositor, media } = this.tools;
     this.movie = new Movie(
@@ -210,7 +225,7 @@ export class MediaSource implements PictureSource {
       { ...this.optionsFor(input, info), from },
       info.hasSound ? this.sink : null,
       error => this.onEnd(error),
-      from === 0 ? this.first?.picture : null,
+      from === 0 ? this.first : null,
     );
   }
 

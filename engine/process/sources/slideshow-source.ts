@@ -10,6 +10,7 @@ import { toText, toWhole } from '../setting-values';
 import type { Use } from '../uses';
 import type { PictureSource, SourceTools } from './source';
 import { toBitmap } from './still-bitmap';
+import { watchFile } from './watch-file';
 
 const kinds = new Set(['.png', '.jpg', '.jpeg', '.gif', '.tga', '.bmp', '.webp']);
 
@@ -36,6 +37,9 @@ export class SlideshowSource implements PictureSource {
   private isStopped = false;
   /** Grows with each order, so that slides of an older one are told. */
   private order = 0;
+  /** The same for the list of files. */
+  private reading = 0;
+  private readonly watches: (() => void)[] = [];
 
   constructor(
     private readonly tools: SourceTools,
@@ -50,7 +54,12 @@ export class SlideshowSource implements PictureSource {
     const listed = JSON.stringify([settings.files, settings.shuffleFiles]);
     if (listed === this.listed) return;
     this.listed = listed;
-    this.readFiles(settings);
+    this.close();
+    this.files = [];
+    const paths = listPaths(settings);
+    const read = () => this.readFiles(paths, settings.shuffleFiles === true);
+    this.watches.push(...paths.map(path => watchFile(path, read)));
+    void read();
   }
 
   setUse(use: Use) {
@@ -99,25 +108,41 @@ export class SlideshowSource implements PictureSource {
   }
 
   close() {
+    this.reading++;
+    for (const stop of this.watches.splice(0)) stop();
+    this.releaseSlides();
+    this.releaseSurface();
+  }
+
+  private releaseSlides() {
     this.order++;
     for (const slide of [this.previous, this.current, this.next]) slide?.bitmap?.release();
     this.previous = null;
     this.current = null;
     this.next = null;
+  }
+
+  private releaseSurface() {
     if (this.surface) this.tools.compositor.releaseSurface(this.surface);
     this.surface = null;
   }
 
-  private async readFiles({ files, shuffleFiles }: Settings) {
-    this.close();
-    const { order } = this;
-    const found = await findPictures(Array.isArray(files) ? files : []);
+  /** The slide that is shown stays until it can be followed by what is there now. */
+  private async readFiles(paths: string[], isShuffled: boolean) {
+    const reading = ++this.reading;
+    const found = await findPictures(paths);
     const { width, height } = await largestSize(found);
-    if (order !== this.order) return;
-    this.files = shuffleFiles === true ? shuffled(found) : found;
+    if (reading !== this.reading) return;
+    const shown = this.current && this.files[this.current.index];
+    this.files = isShuffled ? shuffled(found) : found;
     this.tools.setSize(width, height);
-    if (width > 0) this.surface = this.tools.compositor.createSurface(width, height);
-    if (!this.isHidden) this.jumpTo(0);
+    const { bitmap } = this.surface ?? {};
+    if (bitmap?.width !== width || bitmap.height !== height) {
+      this.releaseSurface();
+      if (width > 0) this.surface = this.tools.compositor.createSurface(width, height);
+    }
+    if (this.isHidden || width === 0) this.releaseSlides();
+    else this.jumpTo(Math.max(0, this.files.indexOf(shown ?? '')));
   }
 
   private async jumpTo(index: number) {
@@ -170,16 +195,20 @@ function fitted(slide: Slide | null, { bitmap }: Surface, more: Partial<Layer>):
   return [{ picture, matrix: { a: scale, b: 0, c: 0, d: scale, e, f }, ...more }];
 }
 
-async function findPictures(entries: { value?: unknown }[]): Promise<string[]> {
+const listPaths = ({ files }: Settings) =>
+  (Array.isArray(files) ? files : [])
+    .map(entry => toText(entry?.value))
+    .filter(path => path !== '');
+
+async function findPictures(paths: string[]): Promise<string[]> {
   const found: string[] = [];
-  for (const entry of entries) {
-    const path = toText(entry?.value);
-    const isFolder = path !== '' && (await stat(path).catch(() => null))?.isDirectory();
+  for (const path of paths) {
+    const isFolder = (await stat(path).catch(() => null))?.isDirectory();
     if (isFolder) {
       const names = await readdir(path).catch(() => []);
       const pictures = names.filter(name => kinds.has(extname(name).toLowerCase()));
       found.push(...pictures.sort().map(name => join(path, name)));
-    } else if (path) found.push(path);
+    } else found.push(path);
   }
   return found;
 }
