@@ -7,7 +7,7 @@ import { $t } from 'services/i18n';
 import type { UsageStatisticsService } from 'services/usage-statistics';
 import type { UserService } from 'services/user';
 import { getStartRecord } from 'shell/client/ipc';
-import { isDarkTheme, type ThemeId } from 'util/theme-ids';
+import { type ThemeId, themeIds } from 'util/theme-ids';
 import { CustomizationState } from './customization-state';
 import { SECTION_BACKGROUNDS, THEME_BACKGROUNDS } from './themes';
 
@@ -71,14 +71,18 @@ export class CustomizationService extends Service {
 
   /** Nested records are patched; keys that name no preference are left out. */
   setSettings(patch: Partial<Preferences>) {
+    const { theme } = patch;
+    if (theme !== undefined && !themeIds.includes(theme)) {
+      throw new Error(`There is no theme "${theme}", only ${themeIds.join(', ')}`);
+    }
     this.state.db.write(() => this.state.deepPatch(patch));
     if (patch.enableCrashDumps !== undefined) this.ensureCrashDumpFolder();
     this.settingsChanged.next(patch);
   }
 
   setTheme(theme: ThemeId) {
-    NodeObs.OBS_content_setDayTheme(!isDarkTheme(theme));
     this.setSettings({ theme });
+    this.setObsTheme();
   }
 
   setObsTheme() {

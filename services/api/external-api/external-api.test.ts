@@ -201,6 +201,7 @@ test.each<[number, JsonRpcRequest]>([
   [-32000, request('SceneCollectionsService', 'rename', { name: 'Stream' })],
   [-32000, request('TransitionsService', 'setDuration', 'transition', 'long')],
   [-32000, request('TransitionsService', 'setDefaultTransition', 'Cut')],
+  [-32000, request('CustomizationService', 'setTheme', 'dark')],
   [-32000, request('HotkeysService', 'addHotkey')],
   [-32000, request('HotkeysService', 'applyHotkeySet', { ...noHotkeys, sources: { id: [{}] } })],
   [-32000, request('HotkeysService', 'setHotkeys', [{ ...mute, bindings: ['F5'] }])],
