@@ -272,6 +272,8 @@ export interface ConnectorCall {
  */
 export type Change =
   | { op: 'put-source'; handle: Handle; state: SourceState }
+  /** In place of the scene's own one with that id: a scene may hold thousands. */
+  | { op: 'put-item'; scene: Handle; item: ItemState }
   | { op: 'drop-source'; handle: Handle }
   | { op: 'put-context'; state: ContextState }
   | { op: 'drop-context'; contextId: number }

@@ -1,6 +1,7 @@
 import { eventually } from 'test/helpers/eventually';
 import { sleep } from 'util/time';
-import { afterEach, expect, test } from 'vitest';
+import { afterEach, expect, onTestFinished, test } from 'vitest';
+import type { Change } from '../protocol';
 import {
   addItems,
   createSources,
@@ -16,6 +17,7 @@ import {
   VideoFactory,
 } from '.';
 import { inputs } from './input';
+import { journal } from './journal';
 
 afterEach(() => {
   for (let channel = 0; channel < 6; channel++) Global.setOutputSource(channel, null);
@@ -244,4 +246,38 @@ test('the studio hears of a size that settings change, but not during the call',
   );
   canvas.destroy();
   NodeObs.RemoveSourceCallback();
+});
+
+test('the engine hears of what has changed in a scene, not of all the rest', () => {
+  const scene = SceneFactory.create('crowded');
+  const created = Array.from({ length: 5 }, (_, index) =>
+    InputFactory.create('color_source', `colour ${index}`, {}),
+  );
+  const items = created.map(input => scene.add(input));
+  const batches: Change[][] = [];
+  journal.connect(changes => batches.push(changes));
+  onTestFinished(() => journal.disconnect());
+  const changesOf = (change: () => void) => {
+    journal.flush();
+    batches.length = 0;
+    change();
+    journal.flush();
+    return batches.flat().map(({ op }) => op);
+  };
+  const move = () => {
+    for (const x of [1, 2, 3]) items[0].position = { x, y: 0 };
+  };
+  expect(changesOf(move)).toEqual(['put-item']);
+  expect(batches[0][0]).toMatchObject({ item: { id: items[0].id, x: 3 } });
+
+  const removed = changesOf(() => {
+    move();
+    for (const [index, item] of items.slice(0, 3).entries()) {
+      item.remove();
+      created[index].release();
+    }
+  });
+  expect(removed.sort()).toEqual(['drop-source', 'drop-source', 'drop-source', 'put-source']);
+  scene.release();
+  for (const input of created.slice(3)) input.release();
 });

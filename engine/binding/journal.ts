@@ -14,6 +14,8 @@ type Send = (changes: Change[]) => void;
 class Journal {
   private readonly pieces = new Set<Recorded>();
   private readonly touched = new Set<Recorded>();
+  /** Parts that have changed by themselves, with the piece that each belongs to. */
+  private readonly touchedParts = new Map<Recorded, Recorded>();
   private waiting: Change[] = [];
   private send: Send | null = null;
   private flushPlanned = false;
@@ -31,10 +33,20 @@ class Journal {
     this.planFlush();
   }
 
+  /** As `touch`, where one small part of a large piece has changed. */
+  touchPart(part: Recorded, whole: Recorded) {
+    if (!this.send || !this.pieces.has(whole)) return;
+    this.touchedParts.set(part, whole);
+    this.planFlush();
+  }
+
   remove(piece: Recorded, change: Change) {
     if (!this.pieces.delete(piece)) return;
     this.touched.delete(piece);
-    this.command(change);
+    if (!this.send) return;
+    // What it leaves behind is noted once, however many go: nothing in it refers to what is gone by then.
+    this.waiting.push(change);
+    this.planFlush();
   }
 
   /** Something to do once, after all changes so far. False when no engine process is there to do it. */
@@ -56,6 +68,7 @@ class Journal {
   disconnect() {
     this.send = null;
     this.touched.clear();
+    this.touchedParts.clear();
     this.waiting = [];
   }
 
@@ -73,7 +86,12 @@ class Journal {
 
   private settle() {
     for (const piece of this.touched) this.waiting.push(piece.toChange());
+    for (const [part, whole] of this.touchedParts) {
+      if (this.touched.has(whole) || !this.pieces.has(whole)) continue;
+      this.waiting.push(part.toChange());
+    }
     this.touched.clear();
+    this.touchedParts.clear();
   }
 
   private planFlush() {

@@ -1,5 +1,6 @@
-import type { ItemState } from '../protocol';
+import type { Change, ItemState } from '../protocol';
 import type { Input } from './input';
+import { journal, type Recorded } from './journal';
 import { toNumber } from './plain';
 import type { Scene } from './scene';
 import {
@@ -41,7 +42,7 @@ const unmoved: Placement = {
 };
 
 /** One place of an input in a scene, on the canvas that its `video` names. */
-export class SceneItem {
+export class SceneItem implements Recorded {
   private readonly placement: Placement;
 
   constructor(
@@ -183,8 +184,12 @@ export class SceneItem {
     return { id: this.id, source: this.source?.handle ?? 0, ...this.placement };
   }
 
+  toChange(): Change {
+    return { op: 'put-item', scene: this.scene.sceneInput.handle, item: this.toState() };
+  }
+
   private set(patch: Partial<Placement>) {
     Object.assign(this.placement, patch);
-    this.scene.changed();
+    journal.touchPart(this, this.scene.sceneInput);
   }
 }

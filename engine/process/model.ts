@@ -5,6 +5,7 @@ import type {
   DisplayState,
   GlobalState,
   Handle,
+  ItemState,
   SourceState,
 } from 'engine/protocol';
 
@@ -28,6 +29,9 @@ export class Model {
       case 'put-source':
         this.sources.set(change.handle, change.state);
         break;
+      case 'put-item':
+        this.putItem(change.scene, change.item);
+        break;
       case 'drop-source':
         this.sources.delete(change.handle);
         break;
@@ -50,5 +54,12 @@ export class Model {
         this.global = change.state;
         break;
     }
+  }
+
+  private putItem(handle: Handle, item: ItemState) {
+    const scene = this.sources.get(handle);
+    if (scene?.kind !== 'scene') return;
+    const items = scene.items.map(known => (known.id === item.id ? item : known));
+    this.sources.set(handle, { ...scene, items });
   }
 }
