@@ -1,6 +1,7 @@
 import { spawn } from 'node:child_process';
 import type { Readable } from 'node:stream';
 import { planarLength } from '../compositor/planar-length';
+import { sampleBytes, samplesPerMs } from '../sound/samples';
 import { FrameReader } from './frame-reader';
 import type { MediaInput } from './media-input';
 import { type MediaInfo, probeMedia } from './probe';
@@ -28,6 +29,7 @@ export interface StreamEvents {
 export interface OpenStream {
   /** Pictures are read only into places in the shared memory that were given. */
   addPlace(address: number): void;
+  /** Sound stops by itself after `soundAtATime`, until it is told again to go on. */
   pauseSound(isPaused: boolean): void;
   close(): void;
 }
@@ -36,6 +38,12 @@ export interface MediaStreams {
   open(options: StreamOptions, events: StreamEvents): OpenStream;
   probe(input: MediaInput): Promise<MediaInfo>;
 }
+
+/**
+ * Bytes, or a second. Files are decoded far faster than they are played: without a stop, a few looped
+ * ones would flood whoever composes.
+ */
+export const soundAtATime = 1000 * samplesPerMs * sampleBytes;
 
 /** What stands before each picture of an output that tells its size. */
 export const frameHeader = 'FRAME\n'.length;
@@ -61,7 +69,12 @@ export const mediaHere = (memory: WebAssembly.Memory): MediaStreams => ({
         begin(frameHeader + planarLength(width, height));
         events.onSize?.(width, height);
       });
-    sound.on('data', (data: Buffer) => events.onSound?.(data));
+    let soundSinceOrder = 0;
+    sound.on('data', (data: Buffer) => {
+      events.onSound?.(data);
+      soundSinceOrder += data.length;
+      if (soundSinceOrder >= soundAtATime) sound.pause();
+    });
 
     let complaint = '';
     child.stderr!.on('data', (data: Buffer) => {
@@ -75,6 +88,7 @@ export const mediaHere = (memory: WebAssembly.Memory): MediaStreams => ({
         else places.push(address);
       },
       pauseSound(isPaused) {
+        soundSinceOrder = 0;
         if (isPaused) sound.pause();
         else sound.resume();
       },

@@ -1,6 +1,7 @@
 import { execFileSync } from 'node:child_process';
 import { join } from 'node:path';
 import { makeFolder } from 'test/helpers/folder';
+import { sleep } from 'util/time';
 import { afterEach, expect, test, vi } from 'vitest';
 import { Bitmap } from '../compositor/bitmap';
 import type { Compositor } from '../compositor/compositor';
@@ -155,6 +156,7 @@ async function play(options: MovieOptions, seconds: number) {
         onSound(bytes) {
           sound = Buffer.concat([sound, bytes]);
           if (sound.length > wanted) stream.close();
+          else stream.pauseSound(false);
         },
       },
     );
@@ -246,4 +248,31 @@ test.each(['arib-std-b67', 'smpte2084'])('a film in %s has the colours of others
   ]) {
     expect(Math.abs(seen - wanted), `${luma} ${blue} ${red}`).toBeLessThan(12);
   }
+});
+
+test('sound is read a second at a time, however fast it can be decoded', async () => {
+  const file = join(makeFolder(), 'long.flac');
+  execFileSync('ffmpeg', ['-v', 'error', '-f', 'lavfi', '-i', 'sine=f=440:d=30', file]);
+  const input = mediaInput({ file })!;
+  const info = await probeMedia(input);
+  const memory = new WebAssembly.Memory({ initial: 1, maximum: 1, shared: true });
+  let readMs = 0;
+  const stream = mediaHere(memory).open(
+    { command: movieCommand({ ...plain, input, info }), pictureLength: 0 },
+    {
+      onFrame() {},
+      onClosed() {},
+      onEnd() {},
+      onSound(bytes) {
+        readMs += bytes.length / bytesAMs;
+      },
+    },
+  );
+  for (const wantedMs of [1000, 2000]) {
+    await expect.poll(() => readMs, { timeout: 20_000 }).toBeGreaterThanOrEqual(wantedMs);
+    await sleep(300);
+    expect(readMs).toBeLessThan(wantedMs + 500);
+    stream.pauseSound(false);
+  }
+  stream.close();
 });

@@ -3,7 +3,7 @@ import type { Compositor } from '../compositor/compositor';
 import type { EngineTime, SoundSink } from '../parts';
 import { sampleBytes, samplesPerMs } from '../sound/samples';
 import type { FirstPicture } from './first-picture';
-import type { MediaStreams, OpenStream } from './media-streams';
+import { type MediaStreams, type OpenStream, soundAtATime } from './media-streams';
 import { isLiveStream, type MovieOptions, movieCommand } from './movie-command';
 import { drawPicture, pictureLength } from './movie-pictures';
 import { PicturePlaces } from './picture-places';
@@ -50,6 +50,7 @@ export class Movie {
   private earlySound: Uint8Array[] = [];
   private unevenBytes: Buffer = Buffer.alloc(0);
   private isSoundPaused = false;
+  private soundSinceOrder = 0;
   /** When the first picture is due; null until there is one. */
   private start: EngineTime | null = null;
   private hasAll = false;
@@ -179,9 +180,13 @@ export class Movie {
   private onSound(data: Uint8Array) {
     if (this.ended) return;
     this.lastArrival = performance.now();
+    this.soundSinceOrder += data.length;
+    if (this.soundSinceOrder >= soundAtATime) this.isSoundPaused = true;
     if (this.start === null) {
       if (this.places) {
         this.earlySound.push(data);
+        // The first picture may lie behind it.
+        this.pauseSound(false);
         return;
       }
       this.begin(performance.now());
@@ -242,8 +247,14 @@ export class Movie {
     if (!this.hasSound) return;
     const pictureIsShort = this.places !== null && !this.hasAll && this.waiting.length === 0;
     const isPaused = soundAhead > (pictureIsShort ? mostSoundMs : usualSoundMs);
-    if (isPaused !== this.isSoundPaused) this.stream?.pauseSound(isPaused);
+    this.pauseSound(isPaused);
+  }
+
+  private pauseSound(isPaused: boolean) {
+    if (isPaused === this.isSoundPaused) return;
+    this.stream?.pauseSound(isPaused);
     this.isSoundPaused = isPaused;
+    this.soundSinceOrder = 0;
   }
 
   private finish(error: string | null) {
