@@ -21,6 +21,10 @@ const leastLeadMs = 6;
 const longestWaitMs = 35;
 /** While no frame asks for pictures, they are grabbed only this often. */
 const idleMs = 100;
+/** So often a subject is looked at that stands still, as far as the X server tells. */
+const stillMs = 500;
+/** One that moves without a word is compared with its last picture only now and then. */
+const comparedEvery = 15;
 /** With no picture after this time, the subject is minimized. */
 const patienceMs = 500;
 const againAfterMs = 3000;
@@ -38,6 +42,9 @@ export class DesktopPicture {
   /** At most two, oldest first. */
   private waiting: (Grabbed & { time: EngineTime })[] = [];
   private askedAt: EngineTime = 0;
+  /** The picture in the bitmap as it was grabbed, while nothing seems to move. */
+  private still: Buffer | null = null;
+  private picturesToCompare = 0;
   /** As the events last told it. */
   private size: string | null = null;
   private run: AbortController | null = null;
@@ -77,13 +84,29 @@ export class DesktopPicture {
       this.releaseBitmap();
       this.bitmap = compositor.createBitmap(width, height);
     }
-    compositor.takeScreenPixels(this.bitmap, next.copyTo);
+    this.show(next, this.bitmap);
     return this.bitmap;
+  }
+
+  /** A picture that is the same as the last one is no new one: nothing has to be drawn again. */
+  private show({ width, height, isQuiet, copyTo }: Grabbed, bitmap: Bitmap) {
+    if (!isQuiet || this.picturesToCompare-- > 0) {
+      this.still = null;
+      this.compositor.takeScreenPixels(bitmap, copyTo);
+      return;
+    }
+    const pixels = Buffer.allocUnsafeSlow(width * height * 4);
+    copyTo(pixels);
+    if (this.still?.equals(pixels)) return;
+    if (this.still) this.picturesToCompare = comparedEvery;
+    this.still = pixels;
+    this.compositor.takeScreenPixels(bitmap, target => target.set(pixels));
   }
 
   private releaseBitmap() {
     this.bitmap?.release();
     this.bitmap = null;
+    this.still = null;
   }
 
   private async keepCapturing(signal: AbortSignal) {
@@ -112,6 +135,9 @@ export class DesktopPicture {
       if (signal.aborted) return;
       // While nothing moves, the pictures that wait are used up.
       if (!isIdle && this.waiting.length > 0 && !grabber.hasChanged) continue;
+      const isStill = grabber.tellsChanges && !grabber.hasChanged && due - triedAt < stillMs;
+      const hasPicture = isIdle ? this.waiting.length > 0 : this.bitmap !== null;
+      if (isStill && hasPicture && !(this.withCursor && (await grabber.hasCursorMoved()))) continue;
       if (this.waiting.length > 1) this.waiting.shift();
       triedAt = performance.now();
       const grabbed = await grabber.grab(this.withCursor);

@@ -8,14 +8,24 @@ import type { OpenSubject, Subject } from './subjects';
 export interface Grabbed {
   width: number;
   height: number;
+  /** The X server has told of no change since the grab before. Not all drivers ever do. */
+  isQuiet: boolean;
   /** Blue, green, red and a filler, in rows without padding. Valid until the grab after the next. */
   copyTo(target: Uint8Array): void;
+}
+
+function isSameCursor(one: CursorImage | null, other: CursorImage | null): boolean {
+  if (!one || !other) return one === other;
+  return one.x === other.x && one.y === other.y && one.cursorImage.equals(other.cursorImage);
 }
 
 /** Takes pictures of one screen or window, over a connection of its own. */
 export class Grabber {
   /** Something was drawn since the last grab. */
   hasChanged = true;
+  /** This driver tells when something is drawn. */
+  tellsChanges = false;
+  private cursor: CursorImage | null = null;
   private onChange = () => {};
   private forgetChanges = () => {};
 
@@ -67,6 +77,7 @@ export class Grabber {
     const { area } = subject;
     if (!area) return null;
     await fetcher.prepare(area);
+    const isQuiet = !this.hasChanged;
     this.hasChanged = false;
     this.forgetChanges();
     const [cursor, pixels] = await Promise.all([
@@ -79,14 +90,23 @@ export class Grabber {
     }
     this.fetchers.reverse();
     const { width, height } = area;
+    this.cursor = cursor;
     return {
       width,
       height,
+      isQuiet,
       copyTo(target) {
         pixels.copyTo(target);
         if (cursor) drawCursor(target, width, height, cursor);
       },
     };
+  }
+
+  /** Since the last grab. */
+  async hasCursorMoved(): Promise<boolean> {
+    const { area } = this.subject;
+    const cursor = area && (await this.readCursor(area).catch(() => null));
+    return !isSameCursor(cursor, this.cursor);
   }
 
   close() {
@@ -102,6 +122,7 @@ export class Grabber {
     this.forgetChanges = () => damage.Subtract(id, 0, 0);
     this.server.onEvent(({ name }) => {
       if (name !== 'DamageNotify') return;
+      this.tellsChanges = true;
       this.hasChanged = true;
       this.onChange();
     });
