@@ -1,4 +1,5 @@
-import { useState } from 'react';
+import cx from 'classnames';
+import { type ReactNode, useEffect, useRef, useState } from 'react';
 import { $t } from 'services/i18n';
 import { useRealmObject } from 'views/hooks/use-realm-object';
 import { useStoreState } from 'views/hooks/use-store-state';
@@ -20,6 +21,34 @@ function showListMenu() {
     click: () => Services.EditorCommandsService.actions.executeCommand('UnhideMixerSourcesCommand'),
   });
   menu.popup();
+}
+
+/** As many as a usual window shows. */
+const rowsInSight = 8;
+
+interface RowProps {
+  beginsInSight: boolean;
+  hasMeter: boolean;
+  children: ReactNode;
+}
+
+/** Keeps the place of a row, which exists only near what the user sees of the list. */
+function Row({ beginsInSight, hasMeter, children }: RowProps) {
+  const place = useRef<HTMLDivElement>(null);
+  const [isNear, setNear] = useState(beginsInSight);
+  useEffect(() => {
+    const observer = new IntersectionObserver(entries => setNear(entries.at(-1)!.isIntersecting), {
+      root: place.current!.closest('[data-overlayscrollbars-viewport]'),
+      rootMargin: '200px 0px',
+    });
+    observer.observe(place.current!);
+    return () => observer.disconnect();
+  }, []);
+  return (
+    <div ref={place} className={cx(styles.row, { [styles.withMeter]: hasMeter })}>
+      {isNear && children}
+    </div>
+  );
 }
 
 function MixerPanel() {
@@ -50,8 +79,10 @@ function MixerPanel() {
         ) : (
           <div className={styles.rows}>
             {hasGpu && !performanceMode && <GLVolmeters onFailure={() => setHasGpu(false)} />}
-            {sourceIds.map(id => (
-              <MixerItem key={id} audioSourceId={id} volmetersEnabled={!hasGpu} />
+            {sourceIds.map((id, index) => (
+              <Row key={id} beginsInSight={index < rowsInSight} hasMeter={!performanceMode}>
+                <MixerItem audioSourceId={id} volmetersEnabled={!hasGpu} />
+              </Row>
             ))}
           </div>
         )}
