@@ -1,5 +1,6 @@
 import type { EngineTime } from 'engine/process/parts';
 import type { StreamStart } from 'engine/protocol';
+import { withoutFiller } from './filler';
 import { isKeyPicture, type Packet, type PacketFormat, pictureTrack } from './packets';
 import { messageType } from './rtmp/chunks';
 import type { RtmpPublisher } from './rtmp/publisher';
@@ -19,6 +20,11 @@ function secondSoundHead(kind: number) {
 
 /** Pictures that wait longer than this are left out up to the next key frame. */
 const longestWaitMs = 2000;
+/**
+ * After a gap the encoder fills up all that the rate has missed, in one picture. Some servers end a stream
+ * for a message of more than 1 MB.
+ */
+const mostWithFiller = 1e6;
 
 /** Sends packets over one connection, from a key frame on. */
 export class PacketSender {
@@ -79,7 +85,8 @@ export class PacketSender {
     }
   }
 
-  private sendPicture({ key, time, decodeTime, data }: Packet, sendTime: number) {
+  private sendPicture(packet: Packet, sendTime: number) {
+    const { key, time, decodeTime } = packet;
     if (key) this.dropping = false;
     if (this.publisher.waitingMs > longestWaitMs) this.dropping = true;
     if (this.dropping) {
@@ -87,6 +94,7 @@ export class PacketSender {
       return;
     }
     this.sentPictures++;
+    const { data } = packet.data.length > mostWithFiller ? withoutFiller(packet) : packet;
     const head = Buffer.alloc(5);
     head[0] = (key ? frame.key : frame.between) | codec.h264;
     head[1] = content.data;
