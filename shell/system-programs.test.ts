@@ -1,6 +1,6 @@
 import { execFileSync } from 'node:child_process';
-import { chmod, mkdir, readFile, writeFile } from 'node:fs/promises';
-import { delimiter, join } from 'node:path';
+import { chmod, mkdir, readFile, rm, writeFile } from 'node:fs/promises';
+import { basename, delimiter, join } from 'node:path';
 import { type PrivateDisplay, startDisplay } from 'test/helpers/display';
 import { eventually } from 'test/helpers/eventually';
 import { makeFolder } from 'test/helpers/folder';
@@ -32,6 +32,33 @@ test('only addresses of the web reach the system, as one argument', async () => 
   await writeFile(opener, '#!/bin/sh\nexit 3\n');
   expect(await programs.openExternal(page)).toBe(false);
   expect(log.mock.calls.at(-1)?.join()).not.toContain('example.com');
+});
+
+test('a typed name gets its extension, and nothing is replaced without a question', async () => {
+  const program = join(folder, 'zenity');
+  const asked = join(folder, 'asked');
+  vi.stubEnv('PATH', folder + delimiter + process.env.PATH);
+  /** What the dialogs are told, one after another. An empty answer is a "No". */
+  const save = async (...answers: string[]) => {
+    await writeFile(join(folder, 'answers'), `${answers.join('\n')}\n`);
+    await writeFile(asked, '');
+    await writeFile(
+      program,
+      `#!/bin/sh\ncd '${folder}'; echo "$*" >> asked\nanswer=$(head -n1 answers); sed -i 1d answers\necho "$answer"; [ "$answer" ]\n`,
+      { mode: 0o755 },
+    );
+    const filters = [{ name: 'Film', extensions: ['mp4', 'mov'] }];
+    const paths = await new SystemPrograms(log).chooseFiles({ kind: 'save', filters });
+    const questions = (await readFile(asked, 'utf8')).match(/--text=.*/g) ?? [];
+    return [paths.map(path => basename(path)), questions.length];
+  };
+  const [old, free] = ['old', 'Round 1.5'].map(name => join(folder, name));
+  await writeFile(`${old}.mp4`, '');
+  expect(await save(free)).toEqual([['Round 1.5.mp4'], 0]);
+  expect(await save(`${free}.MOV`)).toEqual([['Round 1.5.MOV'], 0]);
+  expect(await save(old, 'yes')).toEqual([['old.mp4'], 1]);
+  expect(await save(old, '', free)).toEqual([['Round 1.5.mp4'], 1]);
+  await rm(program);
 });
 
 test('the user chooses files, cancels, and loses open dialogs with their asker or the program', async () => {

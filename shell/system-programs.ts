@@ -1,7 +1,8 @@
 import { type ExecFileException, execFile, spawn } from 'node:child_process';
+import { existsSync } from 'node:fs';
 import { stat } from 'node:fs/promises';
 import { homedir } from 'node:os';
-import { dirname } from 'node:path';
+import { basename, dirname, extname } from 'node:path';
 import { pathToFileURL } from 'node:url';
 import type { FileDialog, ShellOptions } from './types';
 
@@ -48,9 +49,14 @@ export class SystemPrograms {
   }
 
   /** False when the user cancels. */
-  async showMessage(kind: 'info' | 'question', text: string, parent?: number): Promise<boolean> {
+  async showMessage(
+    kind: 'info' | 'question',
+    text: string,
+    parent?: number,
+    signal?: AbortSignal,
+  ): Promise<boolean> {
     const args = [`--${kind}`, '--no-markup', '--width=400', `--text=${text}`];
-    return (await this.showDialog(args, parent)) !== null;
+    return (await this.showDialog(args, parent, signal)) !== null;
   }
 
   /** Opens an address in the user's own browser or mail program. False when none does. */
@@ -77,7 +83,11 @@ export class SystemPrograms {
     return isSelected || this.open(dirname(path));
   }
 
-  private async askForFiles(dialog: FileDialog, parent?: number, signal?: AbortSignal) {
+  private async askForFiles(
+    dialog: FileDialog,
+    parent?: number,
+    signal?: AbortSignal,
+  ): Promise<string[]> {
     const { kind, title, filters = [] } = dialog;
     // It would begin among the recent files, where it accepts no typed folder.
     const defaultPath = dialog.defaultPath || (kind === 'folder' && homedir());
@@ -94,7 +104,14 @@ export class SystemPrograms {
       args.push(`--file-filter=${name.replaceAll('|', ' ')} | ${patterns.join(' ')}`);
     }
     const output = await this.showDialog(args, parent, signal);
-    return output ? output.replace(/\n$/, '').split(separator) : [];
+    const paths = output ? output.replace(/\n$/, '').split(separator) : [];
+    if (kind !== 'save' || paths.length === 0) return paths;
+    // The dialog has asked about the name as it was typed.
+    const path = withExtension(paths[0], filters);
+    const question = `${basename(path)} already exists. Do you want to replace it?`;
+    const isFree = path === paths[0] || !existsSync(path);
+    if (isFree || (await this.showMessage('question', question, parent, signal))) return [path];
+    return this.askForFiles({ ...dialog, defaultPath: path }, parent, signal);
   }
 
   private showDialog(args: string[], parent?: number, own?: AbortSignal): Promise<string | null> {
@@ -126,6 +143,15 @@ export class SystemPrograms {
       setTimeout(resolve, failsWithinMs, true).unref();
     });
   }
+}
+
+/** A typed name may lack it, or have a full stop of its own. */
+function withExtension(path: string, filters: NonNullable<FileDialog['filters']>) {
+  const extensions = filters.flatMap(filter => filter.extensions);
+  const isComplete = [extname(path).slice(1).toLowerCase(), '*'].some(one =>
+    extensions.includes(one),
+  );
+  return isComplete || extensions.length === 0 ? path : `${path}.${extensions[0]}`;
 }
 
 async function isFolder(path: string): Promise<boolean> {
