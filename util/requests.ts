@@ -18,9 +18,14 @@ export const hasJson = (response: Response) =>
 export async function jfetch<T = unknown>(
   request: RequestInfo | URL,
   init?: RequestInit,
-  options: { /** The answer is JSON, whatever it says it is. */ forceJson?: boolean } = {},
+  options: {
+    /** The answer is JSON, whatever it says it is. */
+    forceJson?: boolean;
+    /** For a server that works long before it answers, in milliseconds. */
+    patience?: number;
+  } = {},
 ): Promise<T> {
-  const response = await sendRequest(request, init);
+  const response = await sendRequest(request, init, options.patience);
   const isJson = hasJson(response);
   if (response.ok) {
     if (isJson || options.forceJson) return response.json();

@@ -34,8 +34,13 @@ interface Upload {
   uploader?: S3Uploader;
 }
 
-const request = <Answer>(path: string, init: RequestInit) =>
-  forThisAccount(jfetch<Answer>(...toMakerRequest(`quillmarch-storage/storage/v1/${path}`, init)));
+/** The store joins the parts of a large file before it answers. */
+const joiningPatience = 300_000;
+
+const request = <Answer>(path: string, init: RequestInit, patience?: number) => {
+  const [address, options] = toMakerRequest(`quillmarch-storage/storage/v1/${path}`, init);
+  return forThisAccount(jfetch<Answer>(address, options, { patience }));
+};
 
 const postJson = (body: object): RequestInit => ({
   method: 'POST',
@@ -117,7 +122,7 @@ export class SharedStorageService extends Service {
     const { uploaded, reqBody } = await uploader.start();
     accountWatch.unsubscribe();
     if (!uploaded) throw 'The upload was canceled';
-    await request(`temporary-files/${upload.id}/complete`, postJson(reqBody));
+    await request(`temporary-files/${upload.id}/complete`, postJson(reqBody), joiningPatience);
 
     const markers = getMarkersPath(uploader.filepath);
     const bookmarks = existsSync(markers) ? await this.markersService.parseCSV(markers) : undefined;

@@ -5,7 +5,7 @@ import { formatMarkers, getMarkersPath, tableHeader } from 'services/markers/mar
 import { startPlatforms } from 'services/platforms/platforms.fixture';
 import type { RecordingModeService } from 'services/recording-mode';
 import { makeFolder } from 'test/helpers/folder';
-import { expect, test, vi } from 'vitest';
+import { expect, onTestFinished, test, vi } from 'vitest';
 import type { SharedStorageService } from '.';
 
 const mebibyte = 1024 * 1024;
@@ -108,6 +108,18 @@ test.each([
   expect(online.requestsTo(chunks).length).toBeLessThan(2);
   expect(online.requestsTo(/complete$/)).toEqual([]);
   expect(notices()).toEqual([]);
+});
+
+test('the store may take minutes to join the parts', async () => {
+  const { storage, online } = await start();
+  vi.useFakeTimers({ toFake: ['setTimeout', 'clearTimeout'] });
+  onTestFinished(() => void vi.useRealTimers());
+  const { arrived, release } = online.hold(/complete$/);
+  const { complete } = await storage.uploadFile(makeVideo(1000).path);
+  await arrived;
+  vi.advanceTimersByTime(240_000);
+  release();
+  expect(await complete).toEqual({ id: 'share-1' });
 });
 
 test('a second upload is refused, and neither that nor its cancel disturbs the first', async () => {
