@@ -22,6 +22,8 @@ export async function sendLocalFile(
   const start = /^bytes=(\d+)-$/.exec(request.headers.range ?? '')?.[1];
   if (start) request.headers.range = `bytes=${start}-${Number(start) + longestPart - 1}`;
   response.setHeader('content-type', file.type);
+  // The browser's cache would ask for the parts of an older file one after another, and join them.
+  response.setHeader('cache-control', 'no-store');
   // A drawing can hold scripts.
   response.setHeader('content-security-policy', 'sandbox');
   response.setHeader('x-content-type-options', 'nosniff');
