@@ -284,6 +284,7 @@ describe.concurrent('a whole export', { timeout: 300_000 }, () => {
 });
 
 describe('an export that does not come to its end leaves the target as it was', () => {
+  const full = 'The disk is full';
   const general = 'An error occurred while exporting the video';
   const writing = 'An error occurred while writing the video file';
   const cube = { type: 'cube', duration: 0.2 };
@@ -363,8 +364,13 @@ describe('an export that does not come to its end leaves the target as it was', 
     `case "$*" in ${when}) for last; do :; done; ln -s /dev/full "\${last#file:}";; esac`;
 
   test.each([
-    { name: 'a full disk', script: fillDisk('*libx264*'), kind: 'FrameWriteError' },
-    { name: 'a full disk for the sound', script: fillDisk('*concat.flac'), kind: 'AudioMixError' },
+    { name: 'a full disk', script: fillDisk('*libx264*'), kind: 'FrameWriteError', error: full },
+    {
+      name: 'a full disk for the sound',
+      script: fillDisk('*concat.flac'),
+      kind: 'AudioMixError',
+      error: full,
+    },
     {
       name: 'an encoder that fails at its end',
       script: 'case "$*" in *libx264*) "$real" "$@"; exit 1;; esac',
@@ -376,14 +382,24 @@ describe('an export that does not come to its end leaves the target as it was', 
       script: 'case "$*" in *rawvideo*) rm -f "$CLIP";; esac',
       kind: 'FrameReadError',
     },
-  ])('after $name', async ({ script, kind }) => {
+  ])('after $name', async ({ script, kind, error = 'An error occurred while' }) => {
     const own = join(makeFolder(), 'a.mp4');
     copyFileSync(withSound, own);
     vi.stubEnv('CLIP', own);
     playFfmpeg(script);
     const { ended, events } = await startExport({ clips: [own], file, options });
     expect(await ended).toMatchObject({ exporting: false, exported: false });
+    expect((await ended).error).toContain(error);
     expect(events).toEqual([{ type: 'ExportError', error: kind }]);
+  });
+
+  test.each([
+    ['a name that is too long', `${'ж'.repeat(126)}.mp4`],
+    ['a folder in its place', '.'],
+  ])('at once for %s', async (_, name) => {
+    playFfmpeg(`touch '${file}.rendered'`);
+    const { ended } = await startExport({ clips: [clip], file: join(file, '..', name), options });
+    expect(await ended).toMatchObject({ exported: false, error: writing });
   });
 
   test.each(['at once', 'later'])('when the worker is gone %s', async when => {

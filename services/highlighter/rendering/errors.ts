@@ -38,6 +38,15 @@ export class AudioMixError extends HighlighterError {
   }
 }
 
+/** For the user. ffmpeg and the system have the same words for a full disk. */
+export function toUserMessage(error: unknown) {
+  if (/no space left on device/i.test(`${error}`)) {
+    return $t('The disk is full, so the video could not be exported');
+  }
+  if (error instanceof HighlighterError) return error.userMessage;
+  return $t('An error occurred while exporting the video');
+}
+
 /** An error as it travels from the rendering process to the worker. */
 export interface Failure {
   name: string;

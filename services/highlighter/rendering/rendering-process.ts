@@ -1,6 +1,6 @@
 import { spawn } from 'node:child_process';
 import { randomBytes } from 'node:crypto';
-import { realpath, rename } from 'node:fs/promises';
+import { open, realpath, rename, rm, stat } from 'node:fs/promises';
 import { tmpdir } from 'node:os';
 import { dirname, join } from 'node:path';
 import { fileURLToPath } from 'node:url';
@@ -57,6 +57,17 @@ function startProcess() {
   return { child, ended, end };
 }
 
+/** Else its name or its folder would be refused only when the reel is finished. */
+async function tryToMake(path: string) {
+  try {
+    await (await open(path, 'wx')).close();
+    await rm(path);
+  } catch (error) {
+    const isThere = (error as NodeJS.ErrnoException).code === 'EEXIST';
+    if (!isThere || (await stat(path)).isDirectory()) throw error;
+  }
+}
+
 /**
  * Has a process of its own render the reel. The target is replaced when the reel is whole, and stays as
  * it was after a failure or a cancel. Says whether it was replaced, once nothing else is left.
@@ -69,9 +80,11 @@ export async function renderInProcess(job: RenderingJob): Promise<boolean> {
   const workFolder = join(tmpdir(), name);
   const order: RenderingOrder = { clips, totalFrames, options, music, output, workFolder };
   // The system's folder for videos need not be there.
-  await ensureFolder(dirname(target)).catch(error => {
-    throw new FrameWriteError(target, error);
-  });
+  await ensureFolder(dirname(target))
+    .then(() => tryToMake(target))
+    .catch(error => {
+      throw new FrameWriteError(target, error);
+    });
 
   const { child, ended, end } = startProcess();
   let watch: NodeJS.Timeout | undefined;

@@ -1,6 +1,6 @@
 import { $t } from 'services/i18n/translator';
 import { logFeatureError } from 'shell/client/error-reports';
-import { HighlighterError } from './errors';
+import { HighlighterError, toUserMessage } from './errors';
 import { EExportStep, type ExportOptions } from './export-options';
 import { planReel } from './plan';
 import type { RenderingClip } from './rendering-clip';
@@ -91,11 +91,9 @@ export async function startRendering(
     });
   } catch (error) {
     logFeatureError('highlighter', 'Highlighter export error', error);
-    const known = error instanceof HighlighterError ? error : null;
-    setExportInfo({
-      error: known?.userMessage ?? $t('An error occurred while exporting the video'),
-    });
-    recordEvent(eventName, { type: 'ExportError', error: known?.name ?? 'Unknown' });
+    setExportInfo({ error: toUserMessage(error) });
+    const kind = error instanceof HighlighterError ? error.name : 'Unknown';
+    recordEvent(eventName, { type: 'ExportError', error: kind });
   } finally {
     setExportInfo({ exporting: false, exported: isWritten && !isPreview });
   }

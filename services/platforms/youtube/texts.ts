@@ -1,23 +1,12 @@
+import { countBytes, countCharacters, cutText } from 'util/cut-text';
+
 /** The most that YouTube takes. */
-const titleLength = 100;
+export const titleLength = 100;
 export const descriptionBytes = 5000;
 
 const portraitMark = ' (Portrait)';
 
-const letters = new Intl.Segmenter();
-const encoder = new TextEncoder();
-
-/** As many whole letters from its start as fit. */
-function cut(text: string, most: number, measure: (letter: string) => number) {
-  let size = 0;
-  for (const { segment, index } of letters.segment(text)) {
-    size += measure(segment);
-    if (size > most) return text.slice(0, index);
-  }
-  return text;
-}
-
-const cutTitle = (title: string, most = titleLength) => cut(title, most, ({ length }) => length);
+const cutTitle = (title: string, most = titleLength) => cutText(title, most, countCharacters);
 
 export const makeVerticalTitle = (title: string) =>
   cutTitle(title, titleLength - portraitMark.length) + portraitMark;
@@ -26,7 +15,7 @@ export const makeVerticalTitle = (title: string) =>
 const withoutTags = (text: string) => text.replaceAll('<', '‹').replaceAll('>', '›');
 
 export const toYoutubeDescription = (description: string) =>
-  cut(withoutTags(description), descriptionBytes, letter => encoder.encode(letter).length);
+  cutText(withoutTags(description), descriptionBytes, countBytes);
 
 /** What the user has typed, as YouTube takes it. */
 export const toYoutubeTexts = ({ title, description }: { title: string; description: string }) => ({

@@ -21,16 +21,18 @@ interface TextFieldProps
   inputRef?: Ref<InputRef>;
 }
 
-/** One line of text. */
+/** One line of text. With a `max` it shows how much of that is used. */
 export const TextInput = InputComponent((props: TextFieldProps) => {
   const { inputAttrs, wrapperAttrs } = useTextInput('text', props);
   const { addonBefore, addonAfter, autoFocus, prefix, onFocus, onKeyDown, onMouseDown } = props;
   const Field = props.isPassword ? Input.Password : Input;
+  const { max } = props;
   return (
     <InputWrapper {...wrapperAttrs}>
       <Field
         {...inputAttrs}
         {...{ addonBefore, addonAfter, autoFocus, prefix, onFocus, onKeyDown, onMouseDown }}
+        count={max === undefined ? undefined : { show: true, max }}
         ref={props.inputRef}
       />
     </InputWrapper>

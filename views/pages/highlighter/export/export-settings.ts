@@ -1,3 +1,4 @@
+import { countBytes, cutText, type TextMeasure } from 'util/cut-text';
 import { splitPath } from '../clips/file-names';
 
 export interface ExportSetting {
@@ -34,8 +35,25 @@ export function proposeSetting(last: Values, clipHeight?: number): ExportSetting
   return fitting && fitting.resolution !== last.resolution ? fitting : settingMatcher(last);
 }
 
+const proposedEnding = ' - highlights';
+
+export const proposeName = (title: string) => title + proposedEnding;
+
+/** At the cost of the title, where the name is a proposed one. */
+export function shortenName(name: string, most: number, measure: TextMeasure) {
+  const ending = name.endsWith(proposedEnding) ? proposedEnding : '';
+  const title = name.slice(0, name.length - ending.length);
+  return cutText(title, most - measure(ending), measure) + ending;
+}
+
+/** No file system takes a longer one. */
+const longestFileName = 255;
+
 /** In the folder of the last export, with its extension. */
 export function getExportFileFromVideoName(videoName: string, lastFile: string): string {
   const { folder, extension } = splitPath(lastFile);
-  return folder + videoName.replace(/[/\\?%*:|"<>.,;=#]/g, '') + extension;
+  const name = videoName.replace(/[/\\?%*:|"<>.,;=#]/g, '');
+  return (
+    folder + shortenName(name, longestFileName - countBytes(extension), countBytes) + extension
+  );
 }

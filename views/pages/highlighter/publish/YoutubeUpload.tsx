@@ -4,13 +4,23 @@ import { EUploadPlatform } from 'services/highlighter/models';
 import { getAddress } from 'services/hosts';
 import { $t } from 'services/i18n';
 import type { PrivacyStatus } from 'services/platforms/youtube/broadcasts';
+import { titleLength } from 'services/platforms/youtube/texts';
 import { writeClipboardText } from 'shell/client/clipboard';
+import { countCharacters } from 'util/cut-text';
 import { useStoreState } from 'views/hooks/use-store-state';
 import { Services } from 'views/services';
 import { IconButton } from 'views/shared/IconButton';
-import { Form, InputWrapper, TextAreaInput, TextInput } from 'views/shared/inputs';
+import {
+  Form,
+  InputWrapper,
+  isFormValid,
+  TextAreaInput,
+  TextInput,
+  useForm,
+} from 'views/shared/inputs';
 import { describeCut } from 'views/windows/go-live/platforms/youtube/describe-cut';
 import { ChoiceBox } from '../export/ChoiceBox';
+import { shortenName } from '../export/export-settings';
 import styles from './Publish.module.css';
 import { UploadProgress } from './UploadProgress';
 import { useDismissErrorAtEnd, useIsOtherUploading, useUpload } from './uploads';
@@ -42,12 +52,14 @@ export function YoutubeUpload({
   const isLinked = useStoreState(() => !!UserService.state.auth?.platforms?.youtube);
   const { uploading, videoId, error } = useUpload(platform) ?? {};
   const isOtherUploading = useIsOtherUploading(platform);
-  const [title, setTitle] = useState(defaultTitle);
+  const [title, setTitle] = useState(() => shortenName(defaultTitle, titleLength, countCharacters));
   const [description, setDescription] = useState('');
   const [privacyStatus, setPrivacyStatus] = useState<PrivacyStatus>('private');
+  const form = useForm();
   useDismissErrorAtEnd();
 
-  function publish() {
+  async function publish() {
+    if (!(await isFormValid(form))) return;
     UsageStatisticsService.actions.recordFeatureUsage('HighlighterUpload');
     HighlighterService.actions.return
       .uploadYoutube({ title, description, privacyStatus }, streamId)
@@ -62,8 +74,14 @@ export function YoutubeUpload({
   return (
     <div className={styles.youtube}>
       {isLinked ? (
-        <Form layout="vertical">
-          <TextInput label={$t('Title')} value={title} uncontrolled={false} onChange={setTitle} />
+        <Form form={form} layout="vertical">
+          <TextInput
+            label={$t('Title')}
+            value={title}
+            max={titleLength}
+            uncontrolled={false}
+            onChange={setTitle}
+          />
           <TextAreaInput
             label={$t('Description')}
             value={description}
