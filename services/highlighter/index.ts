@@ -101,7 +101,7 @@ export class HighlighterService extends PersistentStatefulService<HighlighterSta
     this.library.sortByStartTime(clips, id);
   }
 
-  /** Looks at each file, and removes the clips of those that are gone. Views ask `views.getClips`. */
+  /** Looks for each file, and leaves out the clips that have none. Views ask `views.getClips`. */
   getClips(clips: HighlighterClip[], streamId?: string) {
     return this.library.select(clips, streamId);
   }
@@ -115,8 +115,8 @@ export class HighlighterService extends PersistentStatefulService<HighlighterSta
   }
 
   enableOnlySpecificClips(clips: HighlighterClip[], streamId?: string) {
-    const chosen = this.getClips(clips, streamId);
-    for (const clip of clips) this.enableClip(clip.path, chosen.includes(clip));
+    const chosen = new Set(this.getClips(clips, streamId).map(clip => clip.path));
+    for (const { path } of clips) this.enableClip(path, chosen.has(path));
   }
 
   getGameByStreamId(streamId?: string) {
@@ -359,7 +359,7 @@ export class HighlighterService extends PersistentStatefulService<HighlighterSta
   @mutation()
   ADD_CLIP(clip: HighlighterClip) {
     this.state.clips[clip.path] = clip;
-    this.state.export.exported = false;
+    this.state.export.outdated = true;
   }
 
   @mutation()
@@ -367,13 +367,13 @@ export class HighlighterService extends PersistentStatefulService<HighlighterSta
     const { clips } = this.state;
     if (!Object.hasOwn(clips, patch.path)) return;
     clips[patch.path] = { ...clips[patch.path], ...patch };
-    this.state.export.exported = false;
+    this.state.export.outdated = true;
   }
 
   @mutation()
   REMOVE_CLIP(path: string) {
     delete this.state.clips[path];
-    this.state.export.exported = false;
+    this.state.export.outdated = true;
   }
 
   /** In place: a rendering that runs holds the record. */
@@ -397,19 +397,19 @@ export class HighlighterService extends PersistentStatefulService<HighlighterSta
   @mutation()
   SET_TRANSITION_INFO(patch: Partial<TransitionInfo>) {
     this.state.transition = { ...this.state.transition, ...patch };
-    this.state.export.exported = false;
+    this.state.export.outdated = true;
   }
 
   @mutation()
   SET_AUDIO_INFO(patch: Partial<AudioInfo>) {
     this.state.audio = { ...this.state.audio, ...patch };
-    this.state.export.exported = false;
+    this.state.export.outdated = true;
   }
 
   @mutation()
   SET_VIDEO_INFO(patch: Partial<VideoInfo>) {
     this.state.video = { ...this.state.video, ...patch };
-    this.state.export.exported = false;
+    this.state.export.outdated = true;
   }
 
   @mutation()

@@ -93,8 +93,10 @@ export interface HighlighterClip {
   enabled: boolean;
   startTrim: number;
   endTrim: number;
-  /** Its file was missing or unreadable when it was last looked at. */
+  /** Its file was unreadable when it was last looked at. */
   deleted: boolean;
+  /** There was no file. The clip isn't shown until it is back: its drive can be elsewhere. */
+  missing?: boolean;
   source: ClipSource;
   aiInfo?: AiClipInfo;
   globalOrderPosition: number;
@@ -106,6 +108,10 @@ export interface HighlighterClip {
 
 export const isAiClip = (clip: HighlighterClip): clip is HighlighterClip & { aiInfo: AiClipInfo } =>
   clip.source === 'AiClip';
+
+/** A film that the user has added only leaves the list, and a clip of other streams only this one. */
+export const losesFile = ({ source, streamInfo = {} }: HighlighterClip, streamId?: string) =>
+  source !== 'Manual' && !(streamId && Object.keys(streamInfo).length > 1);
 
 /** A file for the library, with its place in the stream's recording. */
 export interface NewClip {
@@ -180,8 +186,10 @@ export interface HighlighterExportInfo {
   cancelRequested: boolean;
   file: string;
   previewFile: string;
-  /** `file` holds the reel as it is now. */
+  /** `file` holds a whole reel. */
   exported: boolean;
+  /** Clips or settings have changed since that reel, or the one in the making, was begun. */
+  outdated: boolean;
   error: string | null;
   fps: number;
   /** Lines: 720 or 1080. */
@@ -198,6 +206,8 @@ export interface HighlighterUploadInfo {
   /** YouTube's, or that of the share in the storage. */
   videoId: string | null;
   error: boolean;
+  /** Why the platform doesn't take the reel, for the user. */
+  refusal: string | null;
 }
 
 /** A recording that the highlighter's page shall offer to the detector. */

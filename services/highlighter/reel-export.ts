@@ -38,6 +38,7 @@ export class ReelExport extends HighlighterPart {
     highlighter.SET_EXPORT_INFO({
       exporting: true,
       exported: false,
+      outdated: false,
       currentFrame: 0,
       step: EExportStep.AudioMix,
       cancelRequested: false,
@@ -121,7 +122,9 @@ export class ReelExport extends HighlighterPart {
         unreadable.push(path);
       });
       const deleted = clip.deleted || unreadable.includes(path);
-      this.highlighter.UPDATE_CLIP({ path, deleted });
+      if (deleted !== this.views.clipsDictionary[path]?.deleted) {
+        this.highlighter.UPDATE_CLIP({ path, deleted });
+      }
       return deleted ? [] : [clip];
     };
     const kept = await pmap(clips, prepare, { concurrency: availableParallelism() });
@@ -134,9 +137,8 @@ export class ReelExport extends HighlighterPart {
 async function openBookend(path: string) {
   if (!path) return [];
   const clip = Object.assign(new RenderingClip(path), { startTrim: 0, endTrim: 0 });
-  await clip.init().catch(error => {
-    console.warn(`The video ${path} can't be read:`, error);
-    throw new Refusal($t('An error occurred while reading %{file}', { file: basename(path) }));
-  });
-  return [clip];
+  const failure = await clip.init().catch(error => error);
+  if (!failure && !clip.deleted) return [clip];
+  console.warn(`The video ${path} can't be read:`, failure);
+  throw new Refusal($t('An error occurred while reading %{file}', { file: basename(path) }));
 }

@@ -1,6 +1,7 @@
 import { Inject } from 'services/core';
 import { getAddress } from 'services/hosts/addresses';
 import type { SharedStorageService } from 'services/integrations/shared-storage';
+import { UploadRefusal } from 'services/integrations/shared-storage/products';
 import type { YoutubeService } from 'services/platforms/youtube';
 import type { UploadProgress, YoutubeUploadOptions } from 'services/platforms/youtube/uploader';
 import type { UserService } from 'services/user';
@@ -58,9 +59,11 @@ export class ReelUploads extends HighlighterPart {
       platform,
       async onProgress => {
         const { file } = this.views.exportInfo;
-        const upload = await this.sharedStorageService.uploadFile(file, onProgress, error => {
+        const keepReason = (error: unknown) => {
           reason = error;
-        });
+        };
+        const storage = this.sharedStorageService;
+        const upload = await storage.uploadFile(file, onProgress, keepReason, platform);
         fileSize = upload.size;
         return upload;
       },
@@ -95,6 +98,7 @@ export class ReelUploads extends HighlighterPart {
       uploadedBytes: 0,
       cancelRequested: false,
       error: false,
+      refusal: null,
     });
     try {
       const transfer = await begin(({ uploadedBytes, totalBytes }) =>
@@ -106,7 +110,8 @@ export class ReelUploads extends HighlighterPart {
     } catch (failure) {
       if (isCancelled()) console.info('The upload was canceled');
       else {
-        highlighter.SET_UPLOAD_INFO({ platform, error: true });
+        const refusal = failure instanceof UploadRefusal ? failure.message : null;
+        highlighter.SET_UPLOAD_INFO({ platform, error: true, refusal });
         onFailure(failure);
       }
     }

@@ -1,5 +1,5 @@
 import { randomBytes } from 'node:crypto';
-import { rmSync, writeFileSync } from 'node:fs';
+import { rmSync, truncateSync, writeFileSync } from 'node:fs';
 import { basename, join } from 'node:path';
 import { makeFolder } from 'test/helpers/folder';
 import { expect, test, vi } from 'vitest';
@@ -38,10 +38,7 @@ test('a reel has the enabled clips in their order, the intro only when wide, and
   highlighter.addClips([{ path: files.a }], 'stream', 'ReplayBuffer');
   highlighter.addClips([{ path: files.b }], undefined, 'Manual');
   highlighter.setEndTrim(files.a, 0.25);
-  highlighter.setVideo({
-    intro: { path: files.c, duration: 1 },
-    outro: { path: '/gone.mp4', duration: 1 },
-  });
+  highlighter.setVideo({ intro: { path: files.c, duration: 1 } });
   highlighter.SET_EXPORT_INFO({ resolution: 720, fps: 60 });
 
   const wide = await exportReel();
@@ -84,9 +81,12 @@ test('clips that have gone bad are left out; with none left, or a bad intro, the
     exporting: false,
     error: expect.stringContaining('at least one'),
   });
-  highlighter.setVideo({ intro: { path: files.a, duration: 1 } });
-  await exportReel();
-  expect(state.export).toMatchObject({ exporting: false, error: expect.stringContaining('a.mp4') });
+  for (const path of [files.a, files.b]) {
+    highlighter.setVideo({ intro: { path, duration: 1 } });
+    expect((await exportReel()).names).toBeUndefined();
+    const error = expect.stringContaining(basename(path));
+    expect(state.export).toMatchObject({ exporting: false, error });
+  }
 });
 
 const video = { title: 'Reel', description: '', privacyStatus: 'public' } as const;
@@ -134,9 +134,20 @@ test.each([
   },
 );
 
-test('a reel that has changed since its export does not go to YouTube', async () => {
-  const { highlighter, state } = await startUploads();
+test('a whole reel can be uploaded also when its clips have changed since, a half one never', async () => {
+  const { highlighter, state, online } = await startUploads();
   highlighter.setAudio({ musicVolume: 10 });
+  expect(state.export).toMatchObject({ exported: true, outdated: true });
+  await highlighter.uploadYoutube(video);
+  expect(online.youtube.uploads).toHaveLength(1);
+  highlighter.resetExportedState();
   await expect(highlighter.uploadYoutube(video)).rejects.toThrow('export is not complete');
-  expect(state.uploads).toEqual([]);
+});
+
+test('a product that takes no file of that size says so', async () => {
+  const { highlighter, state } = await startUploads();
+  truncateSync(state.export.file, 1024 ** 3 + 1);
+  await highlighter.uploadStorage(EUploadPlatform.VANDLE);
+  const refusal = 'File is too large to upload';
+  expect(state.uploads).toMatchObject([{ uploading: false, error: true, refusal }]);
 });

@@ -2,6 +2,7 @@ import { ViewHandler } from 'services/core';
 import { getLocalFileAddress } from 'shell/client/files';
 import { EGame } from './games';
 import {
+  EAiDetectionState,
   EExportStep,
   type EUploadPlatform,
   type HighlighterClip,
@@ -25,6 +26,7 @@ export const createDefaultState = (): HighlighterState => ({
     file: '',
     previewFile: '',
     exported: false,
+    outdated: false,
     error: null,
     fps: 30,
     resolution: 1080,
@@ -63,6 +65,7 @@ export const createUploadInfo = (platform: EUploadPlatform): HighlighterUploadIn
   cancelRequested: false,
   videoId: null,
   error: false,
+  refusal: null,
 });
 
 /** Without a stream, every clip does. */
@@ -84,6 +87,17 @@ export class HighlighterViews extends ViewHandler<HighlighterState> {
 
   get highlightedStreams() {
     return Object.values(this.state.highlightedStreamsDictionary);
+  }
+
+  /** All but those whose clips are missing. */
+  get shownStreams() {
+    const idsOf = (clips: HighlighterClip[]) =>
+      new Set(clips.flatMap(clip => Object.keys(clip.streamInfo ?? {})));
+    const [all, there] = [idsOf(this.clips), idsOf(this.getClips())];
+    return this.highlightedStreams.filter(
+      ({ id, state }) =>
+        there.has(id) || !all.has(id) || state.type === EAiDetectionState.IN_PROGRESS,
+    );
   }
 
   get highlightedStreamsDictionary() {
@@ -150,9 +164,9 @@ export class HighlighterViews extends ViewHandler<HighlighterState> {
     return this.state.tempRecordingInfo;
   }
 
-  /** Of one stream, or all. Their files aren't looked at. */
+  /** Of one stream, or all, that had a file when they were last looked at. */
   getClips(streamId?: string) {
-    return this.clips.filter(belongsTo(streamId));
+    return this.clips.filter(clip => !clip.missing && belongsTo(streamId)(clip));
   }
 
   getGameByStreamId(streamId?: string): EGame {

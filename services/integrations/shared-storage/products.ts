@@ -38,12 +38,15 @@ export function getShareLink(platform: string, shareId: string) {
   return product ? getAddress(product.host, product.sharePath + shareId) : '';
 }
 
+/** Its message is for the user. */
+export class UploadRefusal extends Error {}
+
 export function requireAccepted(platform: string | undefined, filepath: string, size: number) {
   const rules = products.get(platform)?.takes;
   if (!rules) return;
-  if (size > rules.largestSize) throw new Error($t('File is too large to upload'));
+  if (size > rules.largestSize) throw new UploadRefusal($t('File is too large to upload'));
   const extension = extname(filepath);
   if (!rules.extensions.includes(extension)) {
-    throw new Error($t('File type %{extension} is not supported', { extension }));
+    throw new UploadRefusal($t('File type %{extension} is not supported', { extension }));
   }
 }

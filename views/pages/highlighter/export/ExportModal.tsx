@@ -6,6 +6,7 @@ import { PlatformSelect } from '../publish/PlatformSelect';
 import { isUploading } from '../publish/uploads';
 import { ExportFlow } from './ExportFlow';
 import { ExportController, ExportModalCtx } from './export-controller';
+import { proposeName } from './export-settings';
 
 interface ExportModalProps {
   close: () => void;
@@ -24,24 +25,19 @@ export function ExportModalProvider(props: ExportModalProps) {
 
 function ExportModal({ close, streamId }: ExportModalProps) {
   const controller = useController(ExportModalCtx);
-  const { isExporting, isExported, hasUploads } = useStoreState(() => {
-    const { exporting, exported, error } = controller.exportInfo;
-    return {
-      isExporting: exporting,
-      isExported: exported && !exporting && !error,
-      hasUploads: controller.service.views.uploadInfo.some(one => one.uploading || one.videoId),
-    };
-  });
+  const { exporting, exported } = useStoreState(() => ({
+    exporting: controller.exportInfo.exporting,
+    exported: controller.exportInfo.exported,
+  }));
   const [videoName, setVideoName] = useState(
     controller.resumed
       ? splitPath(controller.exportInfo.file).name
-      : `${controller.getStreamTitle(streamId)} - highlights`,
+      : proposeName(controller.getStreamTitle(streamId)),
   );
 
-  // A replay that is saved meanwhile outdates the export, and must not take an upload out of sight.
-  const [wasPublishing, setWasPublishing] = useState(isUploading);
-  const isPublishing = isExported || (wasPublishing && hasUploads);
-  if (isPublishing !== wasPublishing) setWasPublishing(isPublishing);
+  // The reel of an earlier opening can be outdated. One of this opening stays, whatever changes meanwhile.
+  const [isOurs, setOurs] = useState(controller.isResuming);
+  if (exporting && !isOurs) setOurs(true);
 
   useEffect(
     () => () => {
@@ -51,9 +47,13 @@ function ExportModal({ close, streamId }: ExportModalProps) {
     [controller],
   );
 
-  return isPublishing ? (
+  return isOurs && exported ? (
     <PlatformSelect {...{ videoName, streamId }} onClose={close} />
   ) : (
-    <ExportFlow {...{ close, isExporting, streamId, videoName }} onVideoNameChange={setVideoName} />
+    <ExportFlow
+      {...{ close, streamId, videoName }}
+      isExporting={exporting}
+      onVideoNameChange={setVideoName}
+    />
   );
 }

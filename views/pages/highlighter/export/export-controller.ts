@@ -9,11 +9,15 @@ let lastStarted: { streamId?: string; orientation: EOrientation } | undefined;
 
 /** What the views of one opening of the export dialog ask of the worker. */
 export class ExportController {
-  /** An export and its upload go on when the user leaves the page. The next opening is theirs. */
-  readonly resumed =
-    this.exportInfo.exporting || this.exportInfo.exported || isUploading()
-      ? lastStarted
-      : undefined;
+  /**
+   * An export and its upload go on when the user leaves the page. The next opening is theirs, unless
+   * the finished reel is no longer what the clips would give.
+   */
+  readonly isResuming =
+    this.exportInfo.exporting ||
+    (this.exportInfo.exported && !this.exportInfo.outdated) ||
+    isUploading();
+  readonly resumed = this.isResuming ? lastStarted : undefined;
 
   get service() {
     return Services.HighlighterService;

@@ -12,7 +12,7 @@ import { useDismissErrorAtEnd, useUpload } from './uploads';
 /** Hands the exported video to one of the maker's products, and opens it there. */
 export function StorageUpload({ platform }: { platform: EUploadPlatform }) {
   const { HighlighterService, SharedStorageService, UserService } = Services;
-  const { uploading, videoId, error } = useUpload(platform) ?? {};
+  const { uploading, videoId, error, refusal } = useUpload(platform) ?? {};
   const [isSigningIn, setSigningIn] = useState(false);
   useDismissErrorAtEnd();
 
@@ -44,7 +44,7 @@ export function StorageUpload({ platform }: { platform: EUploadPlatform }) {
     <>
       {error && (
         <span className={styles.warning} role="alert">
-          {$t('The upload failed. Please try again.')}
+          {refusal ?? $t('The upload failed. Please try again.')}
         </span>
       )}
       <button type="button" className={styles.uploadButton} onClick={onClick}>
