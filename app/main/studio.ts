@@ -41,6 +41,15 @@ const runFailure = {
   text: `An unexpected error occured and ${productName} must be shut down.\nPlease restart the application.`,
 };
 
+/** Nobody but the system kills a worker that shall go on. */
+function describeWorkerEnd(how: string): ErrorBox {
+  const reason = how.includes('SIGKILL')
+    ? 'The system has ended a part of it, as it does when the memory is full'
+    : how;
+  const text = `${productName} must be shut down. ${reason}.\nPlease restart the application.`;
+  return { title: runFailure.title, text };
+}
+
 /** The others can hold secrets that are no business of a page. */
 function ownVariables(environment: NodeJS.ProcessEnv) {
   const own = /^(TARVO_|QMD_|HIGHLIGHTER_|BUILD_MODE$|IPC_UUID$|CI$)/;
@@ -269,7 +278,7 @@ export class Studio {
     if (!this.shutdown.isClosing) {
       log.error(how);
       if (this.worker.pid) this.crashLog.processEnded(this.worker.pid);
-      this.farewell ??= this.hub.isStarted ? runFailure : startFailure;
+      this.farewell ??= this.hub.isStarted ? describeWorkerEnd(how) : startFailure;
     }
     this.shutdown.complete();
     void this.quit();
