@@ -17,6 +17,7 @@ import {
   EHighlighterView,
   type HighlighterClip,
   isAiClip,
+  losesFile,
   type NewClip,
 } from './models';
 import { HighlighterPart } from './service-part';
@@ -48,28 +49,30 @@ export class ClipLibrary extends HighlighterPart {
   @Inject() private navigationService!: NavigationService;
   @Inject() private outputSettingsService!: OutputSettingsService;
 
-  /** Those of a stream, or all. One whose file has vanished leaves the library. */
+  /** Those of a stream, or all, whose file is there now. */
   select(clips: HighlighterClip[], streamId?: string) {
-    return clips.filter(clip => {
-      if (clip.path === 'add') return false;
-      if (fileExists(clip.path)) return belongsTo(streamId)(clip);
-      void this.remove(clip.path, undefined, false);
-      return false;
-    });
+    return clips
+      .filter(({ path }) => path !== 'add' && this.findFile(path))
+      .map(clip => this.views.clipsDictionary[clip.path] ?? clip)
+      .filter(belongsTo(streamId));
   }
 
   /** The user's own files go first, replays last. */
   add(added: NewClip[], streamId: string | undefined, source: Exclude<ClipSource, 'AiClip'>) {
+    this.select(this.views.clips);
     // On a copy, so that each clip changes once however many are added.
-    const clips = structuredClone(this.select(this.views.clips));
+    const clips = structuredClone(this.views.clips);
     const isManual = source === 'Manual';
+    if (isManual) {
+      for (const clip of clips) clip.globalOrderPosition += added.length;
+      for (const place of streamId ? placesIn(streamId, clips) : []) {
+        place.orderPosition += added.length;
+      }
+    }
     for (const [index, { path, startTime, endTime }] of added.entries()) {
       const places = streamId ? placesIn(streamId, clips) : [];
       let place: ClipStreamPosition = { orderPosition: index };
-      if (isManual) {
-        for (const other of places) other.orderPosition++;
-        for (const other of clips) other.globalOrderPosition++;
-      } else {
+      if (!isManual) {
         const positions = places.map(({ orderPosition }) => orderPosition);
         const orderPosition = behind(positions, index + 1);
         place = { orderPosition, initialStartTime: startTime, initialEndTime: endTime };
@@ -88,7 +91,7 @@ export class ClipLibrary extends HighlighterPart {
   }
 
   addFound(found: CutClipResult<AiHighlight>[], streamId: string) {
-    const clips = this.select(this.views.clips);
+    const { clips } = this.views;
     const first = clips.length && behind(globalPositions(clips), 1);
     for (const [index, cut] of found.entries()) {
       if (this.views.clipsDictionary[cut.path]) continue;
@@ -133,7 +136,7 @@ export class ClipLibrary extends HighlighterPart {
     if (!clip) return console.warn(`Clip not found for path: ${path}`);
     const streamIds = Object.keys(clip.streamInfo ?? {});
 
-    if (streamId && streamIds.length > 1 && fileExists(path)) {
+    if (streamId && streamIds.length > 1) {
       const { [streamId]: _left, ...streamInfo } = clip.streamInfo ?? {};
       highlighter.UPDATE_CLIP({ path, streamInfo });
       this.dropIfEmpty(streamId);
@@ -146,7 +149,8 @@ export class ClipLibrary extends HighlighterPart {
     for (const id of streamId ? [streamId, ...streamIds] : streamIds) this.dropIfEmpty(id);
 
     if (clip.scrubSprite) await this.removeScrubFile(clip.scrubSprite);
-    if (deleteFile && (await this.deleteFile(path)) && isLast) this.leaveClips(streamId);
+    const isGone = deleteFile && (!losesFile(clip, streamId) || (await this.deleteFile(path)));
+    if (isGone && isLast) this.leaveClips(streamId);
   }
 
   async removeScrubFile(path?: string) {
@@ -161,8 +165,9 @@ export class ClipLibrary extends HighlighterPart {
     try {
       await unlink(path);
     } catch (error) {
-      console.error('Error deleting a clip:', error);
-      if ((error as NodeJS.ErrnoException).code !== 'EBUSY') return false;
+      const { code } = error as NodeJS.ErrnoException;
+      if (code !== 'ENOENT') console.error('Error deleting a clip:', error);
+      if (code !== 'EBUSY') return false;
       await this.messageBoxesService.show({
         type: 'info',
         title: $t('Deletion info'),
@@ -176,6 +181,17 @@ export class ClipLibrary extends HighlighterPart {
     // Only an empty folder goes this way.
     if (!this.takesRecordings(folder)) await rmdir(folder).catch(() => {});
     return true;
+  }
+
+  /** What comes back is probed anew: another file can have taken its place. */
+  private findFile(path: string) {
+    const isThere = fileExists(path);
+    const clip = this.views.clipsDictionary[path];
+    if (clip && isThere === !!clip.missing) {
+      this.highlighter.renderingClips.delete(path);
+      this.highlighter.UPDATE_CLIP({ path, missing: !isThere, loaded: false });
+    }
+    return isThere;
   }
 
   private isEmpty(streamId?: string) {
@@ -197,6 +213,7 @@ export class ClipLibrary extends HighlighterPart {
   private dropIfEmpty(streamId: string) {
     const stream = this.views.highlightedStreamsDictionary[streamId];
     if (!stream || stream.state.type === EAiDetectionState.IN_PROGRESS) return;
-    if (this.isEmpty(streamId)) this.highlighter.REMOVE_HIGHLIGHTED_STREAM(streamId);
+    if (this.views.clips.some(belongsTo(streamId))) return;
+    this.highlighter.REMOVE_HIGHLIGHTED_STREAM(streamId);
   }
 }

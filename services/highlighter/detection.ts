@@ -22,6 +22,7 @@ import {
   type StreamInformation,
 } from './models';
 import { HighlighterPart } from './service-part';
+import { belongsTo } from './state';
 
 const delayedStart = 5000;
 
@@ -131,7 +132,7 @@ export class Detection extends HighlighterPart {
     const { highlighter } = this;
     this.abandon(id);
     highlighter.REMOVE_HIGHLIGHTED_STREAM(id);
-    const found = this.views.getClips(id).filter(isAiClip);
+    const found = this.views.clips.filter(belongsTo(id)).filter(isAiClip);
     await Promise.all(found.map(clip => highlighter.removeClip(clip.path, id)));
     const milestonesPath = await this.writeMilestones(id).catch(error => {
       console.warn('The detector starts without its milestones:', error);

@@ -1,4 +1,4 @@
-import { existsSync, readdirSync, rmSync } from 'node:fs';
+import { existsSync, mkdirSync, readdirSync, rmSync } from 'node:fs';
 import { basename, dirname, join } from 'node:path';
 import type { OutputSettingsService } from 'services/settings/output';
 import { eventually } from 'test/helpers/eventually';
@@ -21,9 +21,8 @@ test('a start takes over what older versions stored, and drops what belongs to o
   const { highlighter, state, storage } = await startHighlighter({
     clips: {
       [kept]: { path: kept, loaded: true, source: 'AiClip', aiInfo: { moments, score: 1 } },
-      '/gone.mp4': { path: '/gone.mp4', streamInfo: { emptied: { orderPosition: 0 } } },
     },
-    highlightedStreams: [streamOf('cut', EAiDetectionState.IN_PROGRESS), {}, streamOf('emptied')],
+    highlightedStreams: [streamOf('cut', EAiDetectionState.IN_PROGRESS), {}],
     audio: { musicVolume: 7 },
     export: { fps: 60 },
     error: 'old',
@@ -47,6 +46,30 @@ test('a start takes over what older versions stored, and drops what belongs to o
   );
 });
 
+test('clips and streams of a drive that is away are hidden, and come back with it as they were', async () => {
+  const drive = join(makeFolder(), 'drive');
+  const path = join(drive, 'a.mp4');
+  const clip = { path, source: 'AiClip', enabled: true, startTrim: 1, globalOrderPosition: 4 };
+  const { highlighter } = await startHighlighter({
+    clips: { [path]: { ...clip, streamInfo: { one: { orderPosition: 2 } } } },
+    highlightedStreamsDictionary: { one: streamOf('one') },
+  });
+  const { views } = highlighter;
+  const readShown = () => [views.getClips().length, views.shownStreams.length];
+  expect(readShown()).toEqual([0, 0]);
+  mkdirSync(drive);
+  const [other] = makeFiles('b.mp4');
+  highlighter.addClips(asNew(other), undefined, 'ReplayBuffer');
+  await highlighter.removeClip(other);
+  expect(readShown()).toEqual([0, 0]);
+
+  await makeClip(path, { seconds: 2 });
+  await highlighter.loadClips();
+  expect(readShown()).toEqual([1, 1]);
+  const streamInfo = { one: { orderPosition: 2 } };
+  expect(views.getClips('one')).toMatchObject([{ ...clip, streamInfo, loaded: true, duration: 2 }]);
+});
+
 test('files go first and replays last, also after removals have left gaps', async () => {
   const { highlighter } = await startHighlighter();
   const [a, b, c, d, e, f] = makeFiles(...[...'abcdef'].map(name => `${name}.mp4`));
@@ -62,6 +85,8 @@ test('files go first and replays last, also after removals have left gaps', asyn
       .join('');
   for (const path of [a, b, c]) highlighter.addClips(asNew(path), 'one', 'ReplayBuffer');
   highlighter.addClips(asNew(d, e), 'one', 'Manual');
+  const positions = highlighter.views.clips.map(clip => clip.globalOrderPosition);
+  expect(new Set(positions).size).toBe(5);
   highlighter.addClips(asNew(c), 'two', 'Manual');
   expect([orderIn(), orderIn('one'), orderIn('two')]).toEqual(['deabc', 'deabc', 'c']);
 
@@ -75,7 +100,7 @@ test('a clip of two streams keeps its file until it leaves the second, and empty
   const [path] = makeFiles('a.mp4');
   for (const id of ['one', 'two']) {
     highlighter.ADD_HIGHLIGHTED_STREAM(streamOf(id));
-    highlighter.addClips(asNew(path), id, 'Manual');
+    highlighter.addClips(asNew(path), id, 'ReplayBuffer');
   }
   await highlighter.removeClip(path, 'one');
   expect(Object.keys(state.highlightedStreamsDictionary)).toEqual(['two']);
@@ -102,10 +127,19 @@ test('the folder of the recordings outlasts its last replays, whose page is left
   expect(navigate.mock.calls).toEqual([['Highlighter', { view: 'settings' }, 'highlighter']]);
 });
 
+test('a film that the user has added only leaves the list', async () => {
+  const { highlighter, state, navigate } = await startHighlighter();
+  const [film] = makeFiles('holidays.mp4');
+  highlighter.addClips(asNew(film), undefined, 'Manual');
+  await highlighter.removeClip(film);
+  expect([state.clips, existsSync(film)]).toEqual([{}, true]);
+  expect(navigate).toHaveBeenCalledOnce();
+});
+
 test('a file that is in use stays, and the user is told', async () => {
   const { highlighter, state, boxes, navigate } = await startHighlighter();
   const [path] = makeFiles('a.mp4');
-  highlighter.addClips(asNew(path), undefined, 'Manual');
+  highlighter.addClips(asNew(path), undefined, 'ReplayBuffer');
   vi.mocked((await import('node:fs/promises')).unlink).mockRejectedValueOnce({ code: 'EBUSY' });
   void highlighter.removeClip(path);
   await eventually(() => expect(boxes.state.boxes).toMatchObject([{ title: 'Deletion info' }]));
@@ -124,7 +158,7 @@ test('loading goes on past files that are damaged, gone or of another type', asy
   highlighter.addClips(asNew(gone, damaged, good), undefined, 'Manual');
   rmSync(gone);
   await Promise.all([highlighter.loadClips(), highlighter.loadClips()]);
-  expect(highlighter.views.clips).toMatchObject([
+  expect(highlighter.views.getClips()).toMatchObject([
     { path: damaged, loaded: true, deleted: true },
     { path: good, loaded: true, deleted: false, duration: 2 },
   ]);

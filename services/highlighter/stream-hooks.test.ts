@@ -91,11 +91,14 @@ test.each([
   streaming.replayBufferFileWrite.next(replay);
   stream(Ending, Offline, Offline);
   expect([toggle.mock.calls, state.clips[replay].streamInfo]).toEqual([[], undefined]);
-  expect(notices()).toEqual([expect.stringContaining('Edit your replays')]);
+  expect(notices()).toEqual([
+    expect.stringContaining('Edit your replays'),
+    expect.stringContaining('replay has been saved'),
+  ]);
 
   const notifications = getService<NotificationsService>('NotificationsService');
   notifications.applyAction(notifications.state.notifications[0].id);
   await eventually(() => expect(navigate).toHaveBeenCalledWith('Highlighter'));
   stream(Live, Offline);
-  expect(notices()).toHaveLength(1);
+  expect(notices()).toHaveLength(2);
 });

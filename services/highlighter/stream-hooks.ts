@@ -59,6 +59,11 @@ export class StreamHooks extends HighlighterPart {
     const endTime = Math.floor((Date.now() - this.recordingStart) / 1000);
     const times = this.stream && { startTime: Math.max(0, endTime - replayLength), endTime };
     this.highlighter.addClips([{ path, ...times }], this.stream?.id, 'ReplayBuffer');
+    this.notificationsService.push({
+      type: ENotificationType.SUCCESS,
+      message: $t('A replay has been saved. Click to see your clips'),
+      action: this.jsonrpcService.createRequest('NavigationService', 'navigate', 'Highlighter'),
+    });
   }
 
   private onLive() {
@@ -97,7 +102,7 @@ export class StreamHooks extends HighlighterPart {
   }
 
   private onOffline() {
-    const isDue = this.streamStarted && this.views.clips.length > 0;
+    const isDue = this.streamStarted && this.views.getClips().length > 0;
     this.streamStarted = false;
     if (!isDue || !this.dismissablesService.views.shouldShow(EDismissable.HighlighterNotification))
       return;

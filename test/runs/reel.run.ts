@@ -337,8 +337,9 @@ test('a dropped film whose picture the browser can’t play says so; selected cl
   await clips.useTile(0, 'Delete');
   await clips.dialog.getByText('Delete all selected clips').click();
   await clips.dialog.getByText('3 clips selected for deletion').waitFor();
+  await clips.dialog.getByText('Files that are deleted from your computer: 2').waitFor();
   await press('Delete');
-  await expect.poll(() => [film, added, ...replays].filter(existsSync)).toEqual([added]);
+  await expect.poll(() => [film, added, ...replays].filter(existsSync)).toEqual([film, added]);
   expect(await clips.readOrder()).toEqual([added]);
 });
 

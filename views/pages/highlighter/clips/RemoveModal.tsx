@@ -7,6 +7,7 @@ import { useStoreState } from 'views/hooks/use-store-state';
 import { Services } from 'views/services';
 import { CheckboxInput } from 'views/shared/inputs';
 import { ClipFan } from './ClipFan';
+import { DeletedFiles } from './DeletedFiles';
 import { DialogHeader } from './DialogHeader';
 import styles from './RemoveModal.module.css';
 
@@ -50,6 +51,7 @@ export function RemoveModal({ clip, streamId, close, deleteClip }: RemoveModalPr
         value={withSelected}
         onChange={setWithSelected}
       />
+      <DeletedFiles clips={clips} streamId={streamId} />
       <Button type="primary" danger block onClick={remove}>
         {$t('Delete')}
       </Button>

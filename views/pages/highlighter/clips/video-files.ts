@@ -13,9 +13,9 @@ export const importStreamFromDevice = () => chooseVideos('file');
 export const getDroppedVideos = (event: DragEvent) =>
   [...event.dataTransfer.files].filter(file => hasExtension(file.name, SUPPORTED_FILE_TYPES));
 
-/** The paths of the videos among the dropped files, the last first. Nobody else hears of the drop. */
+/** The paths of the videos among the dropped files, in their order. Nobody else hears of the drop. */
 export function takeDroppedVideos(event: DragEvent) {
   event.preventDefault();
   event.stopPropagation();
-  return getFilePaths(getDroppedVideos(event).reverse());
+  return getFilePaths(getDroppedVideos(event));
 }

@@ -1,8 +1,10 @@
 import { Button, Flex } from 'antd';
 import { type RefObject, useState } from 'react';
 import { $t } from 'services/i18n';
+import { useStoreState } from 'views/hooks/use-store-state';
 import { Services } from 'views/services';
 import { TextAreaInput } from 'views/shared/inputs';
+import { DeletedFiles } from '../clips/DeletedFiles';
 import { ExportModalProvider } from '../export/ExportModal';
 import { EducationCarousel } from '../games/EducationCarousel';
 import { closeFrame, ModalFrame } from '../ModalFrame';
@@ -25,6 +27,7 @@ interface ContentProps {
 }
 
 function RemoveStream({ streamId, close }: ContentProps) {
+  const clips = useStoreState(() => Services.HighlighterService.views.getClips(streamId));
   function remove() {
     Services.HighlighterService.actions.removeStream(streamId);
     close();
@@ -37,7 +40,8 @@ function RemoveStream({ streamId, close }: ContentProps) {
           'Are you sure you want to delete this stream and all its associated clips? This action cannot be undone.',
         )}
       </p>
-      <Flex justify="end" gap={8}>
+      {clips.length > 0 && <DeletedFiles clips={clips} streamId={streamId} />}
+      <Flex justify="end" gap={8} style={{ marginTop: 16 }}>
         <Button onClick={close}>{$t('Cancel')}</Button>
         <Button type="primary" danger onClick={remove}>
           Delete
