@@ -4,6 +4,7 @@ import type { ColourKey } from '../compositor/compositor';
 import type { DecodedPicture } from '../drawing/decode-picture';
 import { toColour, toNumber, toText } from '../setting-values';
 import { type Colour, ColourTable, type Correction, corrector } from './colour-table';
+import { FileContent } from './file-content';
 import type { CreateFilter, FilterTools, PictureFilter } from './filter';
 
 const readCorrection = (settings: Settings): Correction => ({
@@ -53,34 +54,31 @@ function findColour({ width, pixels }: DecodedPicture, side: number, colour: Col
 }
 
 export const lookUpTable: CreateFilter = (settings, tools) => {
-  const { compositor, drawing, warn } = tools;
-  const file = toText(settings.image_path);
+  const { compositor } = tools;
   const amount = toNumber(settings.clut_amount, 0, 1, 1);
-  let table: ColourTable | null = null;
-  let isClosed = false;
-
-  async function load() {
-    const picture = await drawing.decodePicture(file);
+  const file = new FileContent(toText(settings.image_path), tools, picture => {
     const side = tileSideOf(picture);
-    if (!side) throw new Error(`${picture.width}x${picture.height} pixels hold no such table`);
-    if (isClosed) return;
-    table = new ColourTable(compositor.memory, colour => {
+    if (!side)
+      throw new Error(`${picture.width}x${picture.height} pixels hold no table of colours`);
+    return new ColourTable(compositor.memory, colour => {
       const found = findColour(picture, side, colour);
       return colour.map((value, index) => value + (found[index] - value) * amount) as Colour;
     });
-  }
+  });
 
-  if (file) load().catch(error => warn(`The colours of ${file} can't be used: ${error.message}`));
   return {
+    get isOpening() {
+      return file.isOpening;
+    },
     apply(picture, { surface }) {
+      const table = file.current;
       if (!table) return picture;
       const target = surface(picture.width, picture.height);
       compositor.recolour(target, picture, table.address, table.version, 1);
       return target.bitmap;
     },
     close() {
-      isClosed = true;
-      table?.release();
+      file.close();
     },
   };
 };

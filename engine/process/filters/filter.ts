@@ -20,6 +20,8 @@ export interface PictureFilter {
   apply(picture: Bitmap, moment: FilterMoment): Bitmap;
   /** Of what `apply` gives for a picture of that size; the same when it is missing. */
   size?(size: Size): Size;
+  /** Its file is being read: until then the filter as it was before an edit goes on. */
+  readonly isOpening?: boolean;
   close?(): void;
 }
 

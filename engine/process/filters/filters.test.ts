@@ -1,4 +1,4 @@
-import { mkdtempSync, rmSync, writeFileSync } from 'node:fs';
+import { copyFileSync, mkdtempSync, rmSync, writeFileSync } from 'node:fs';
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';
 import { createCanvas } from '@napi-rs/canvas';
@@ -136,6 +136,46 @@ test.each<[string, Settings, number[][]]>([
     );
     expect(furthest, JSON.stringify(seen)).toBeLessThanOrEqual(3);
   });
+});
+
+test('a mask hides from the first picture on, also while it is edited, and comes with its file', async () => {
+  const mask = (handle: number, image_path: string, opacity = 1) => {
+    const settings = { type: 'alpha_mask', image_path, opacity };
+    const filter = {
+      handle: handle + 50,
+      type: 'mask_filter',
+      name: 'mask',
+      enabled: true,
+      settings,
+    };
+    const plain = { color: 0xff00ff00, width: 160, height: 80 };
+    studio.input(handle, 'color_source', plain, { filters: [filter] });
+  };
+  const greenAt = (picture: SentPicture, x: number) => pixelAt(picture, x, 40)[1];
+  studio.program(null);
+  while (greenAt(await next(), 20) > 0);
+  mask(2, leftHalf);
+  studio.scene(11, [{ source: 2 }]);
+  studio.program(11);
+  let picture = await next();
+  for (; greenAt(picture, 20) < 250; picture = await next()) {
+    expect(greenAt(picture, 120)).toBe(0);
+  }
+  expect(greenAt(picture, 120)).toBe(0);
+  for (let edit = 1; edit <= 30; edit++) {
+    mask(2, leftHalf, 1 - edit / 100);
+    picture = await next();
+    expect([greenAt(picture, 20) > 150, greenAt(picture, 120)]).toEqual([true, 0]);
+  }
+
+  const late = join(folder, 'late.png');
+  mask(3, late);
+  studio.scene(12, [{ source: 3 }]);
+  studio.program(12);
+  await eventually(async () => expect(greenAt(await next(), 120)).toBe(255));
+  copyFileSync(leftHalf, late);
+  await eventually(async () => expect(greenAt(await next(), 120)).toBe(0));
+  studio.program(10);
 });
 
 test('the studio hears of the size after the filters', async () => {

@@ -30,6 +30,18 @@ interface Entry {
   state: FilterState;
   /** One for each canvas that shows the owner: some remember what they have seen. */
   filters: Map<string, PictureFilter>;
+  /** As it was before an edit: it works as long as this one opens its file. */
+  former: Entry | null;
+}
+
+const isOpening = ({ filters }: Entry) =>
+  filters.size === 0 || [...filters.values()].some(filter => filter.isOpening);
+
+function close(entry: Entry) {
+  for (const filter of entry.filters.values()) filter.close?.();
+  entry.filters.clear();
+  if (entry.former) close(entry.former);
+  entry.former = null;
 }
 
 /** The picture filters of all inputs and scenes. */
@@ -50,13 +62,11 @@ export class Filters {
       .filter(({ type, enabled }) => enabled && type in kinds)
       .map(state => {
         const same = before.find(entry => entry.state.handle === state.handle);
-        const isSame = same && isDeepEqual(same.state.settings, state.settings);
-        return isSame ? same : { state, filters: new Map<string, PictureFilter>() };
+        if (same && isDeepEqual(same.state.settings, state.settings)) return same;
+        return { state, filters: new Map<string, PictureFilter>(), former: takeFormer(same) };
       });
-    for (const entry of before) {
-      if (entries.includes(entry)) continue;
-      for (const filter of entry.filters.values()) filter.close?.();
-    }
+    const kept = new Set([...entries, ...entries.map(({ former }) => former)]);
+    for (const entry of before) if (!kept.has(entry)) close(entry);
     if (entries.length > 0) this.entries.set(owner, entries);
     else this.entries.delete(owner);
   }
@@ -92,7 +102,8 @@ export class Filters {
     for (const owner of [...this.entries.keys()]) this.drop(owner);
   }
 
-  private filter({ state, filters }: Entry, view: string): PictureFilter {
+  private filter(entry: Entry, view: string): PictureFilter {
+    const { state, filters } = entry;
     let filter = filters.get(view);
     if (!filter) {
       const { compositor, drawing } = this;
@@ -101,6 +112,20 @@ export class Filters {
       filter = kinds[state.type](state.settings, { compositor, drawing, warn });
       filters.set(view, filter);
     }
+    const former = entry.former?.filters.get(view);
+    if (former && filter.isOpening) return former;
+    if (entry.former && !isOpening(entry)) {
+      close(entry.former);
+      entry.former = null;
+    }
     return filter;
   }
+}
+
+/** Of an edit that never came to work, the one before it. */
+function takeFormer(entry: Entry | undefined): Entry | null {
+  if (!entry?.former || !isOpening(entry)) return entry ?? null;
+  const { former } = entry;
+  entry.former = null;
+  return former;
 }

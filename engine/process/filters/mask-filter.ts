@@ -1,6 +1,7 @@
 import { Bitmap } from '../compositor/bitmap';
 import { Blending, type Layer, unmoved } from '../compositor/layers';
 import { toColour, toNumber, toText } from '../setting-values';
+import { FileContent } from './file-content';
 import type { CreateFilter, Size } from './filter';
 
 const blends: Record<string, number> = {
@@ -10,28 +11,33 @@ const blends: Record<string, number> = {
 };
 
 /** Lays a picture file over the source: as a mask, or mixed with its colours. */
-export const mask: CreateFilter = (settings, { compositor, drawing, warn }) => {
-  const file = toText(settings.image_path);
+export const mask: CreateFilter = (settings, tools) => {
+  const { compositor } = tools;
   const kind = toText(settings.type);
   const opacity = toNumber(settings.opacity, 0, 1, 1);
   const stretches = settings.stretch === true;
   const isMask = !(kind in blends);
   const tint = Bitmap.plain(compositor.memory, 1, 1, (toColour(settings.color) | 0xff000000) >>> 0);
-  let picture: Bitmap | null = null;
-  let isClosed = false;
-
-  async function load() {
-    const { width, height, pixels } = await drawing.decodePicture(file);
-    if (isClosed) return;
+  const path = toText(settings.image_path);
+  const file = new FileContent(path, tools, ({ width, height, pixels }) => {
     if (kind === 'color_mask') lightToAlpha(pixels);
-    picture = Bitmap.from(compositor.memory, width, height, pixels);
-  }
+    return Bitmap.from(compositor.memory, width, height, pixels);
+  });
 
-  if (file) load().catch(error => warn(`The mask ${file} can't be used: ${error.message}`));
   return {
+    get isOpening() {
+      return file.isOpening;
+    },
     apply(source, { surface }) {
-      if (!picture) return source;
       const { width, height } = source;
+      const picture = file.current;
+      if (!picture) {
+        if (!isMask || !file.isOpening) return source;
+        // What it is to hide must not be seen even for a moment.
+        const nothing = surface(width, height);
+        compositor.compose(nothing, [], { background: 0 });
+        return nothing.bitmap;
+      }
       const layers: Layer[] = [{ picture: source, matrix: unmoved }];
       if (isMask) {
         // What the picture doesn't reach is outside the mask.
@@ -48,9 +54,8 @@ export const mask: CreateFilter = (settings, { compositor, drawing, warn }) => {
       return target.bitmap;
     },
     close() {
-      isClosed = true;
       tint.release();
-      picture?.release();
+      file.close();
     },
   };
 };
