@@ -1,5 +1,6 @@
 import { getResource, isHelper, type Registry, Service } from 'services/core';
 import { isRecord } from 'util/records';
+import { checkArguments } from './external-api/argument-checks';
 import { lendersOf } from './external-api/counterpart';
 import {
   type JsonRpcError,
@@ -89,6 +90,7 @@ export abstract class GuardedApi extends RpcApi {
     // A record with a `length` would be counted through, however large that is.
     if (!Array.isArray(args)) throw new Error('"args" must be a list');
     refusePrototype(args);
+    checkArguments(nameOf(request.params.resource), request.method, request.params);
     return super.handleServiceRequest(request);
   }
 

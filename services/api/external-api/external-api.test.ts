@@ -214,11 +214,13 @@ test('a stored action is refused the same', () => {
   vi.spyOn(console, 'error').mockReturnValue();
   const files = studio.getService<FileManagerService>('FileManagerService');
   const wrote = vi.spyOn(files, 'write').mockReturnValue();
-  for (const action of [write, request('IpcServerService', 'exec', write)]) {
+  const nameless = request('HotkeysService', 'addHotkey', {});
+  for (const action of [write, request('IpcServerService', 'exec', write), nameless]) {
     const { id } = call('NotificationsService', 'push', { message: 'Click', action });
     call('NotificationsService', 'applyAction', id);
   }
   expect(wrote).not.toHaveBeenCalled();
+  expect(studio.hotkeys.state.hotkeys).not.toContainEqual({});
 });
 
 test('two collections a second can be loaded, and everything else stays free', async () => {

@@ -10,7 +10,6 @@ import {
 } from '../guarded-api';
 import { JsonRpcErrorCode, type JsonRpcRequest, type JsonRpcResponse } from '../jsonrpc';
 import { describeMembers, type Resource } from '../rpc-api';
-import { checkArguments } from './argument-checks';
 import { BlankedSecrets } from './blanked-secrets';
 import { lendersOf, withCounterpart } from './counterpart';
 import * as publicResources from './resources';
@@ -113,7 +112,6 @@ export class ExternalApiService extends GuardedApi {
       });
     }
     this.points -= costPerSecond;
-    checkArguments(name, method, request.params);
     return super.handleServiceRequest(request);
   }
 }
