@@ -127,3 +127,20 @@ test('the platforms get what the forms show', async () => {
   ]);
   expect(broadcasts[1].status!.privacyStatus).toBe('private');
 }, 120_000);
+
+test('Facebook is linked again while live, also as the primary platform', async () => {
+  const read = (member: string) =>
+    studio.evaluate('main', `sm.getResource('UserService').${member}`);
+  await read(`setPrimaryPlatform('facebook')`);
+  online.expireTokens('facebook');
+  online.logins.answerAtOnce = 'Allow';
+  await studio.evaluate('main', `sm.getResource('StreamingService').actions.showEditStream()`);
+  await dialog.button('Link Facebook Again').click();
+  const main = await studio.page('main');
+  await main.getByRole('button', { name: 'Connect', exact: true }).click();
+  await main.getByRole('tree', { name: 'Scenes' }).waitFor();
+  expect(await read('state.auth.platforms.facebook.token')).toBe(
+    online.account.links.facebook?.token,
+  );
+  await main.getByRole('button', { name: 'End Stream' }).waitFor();
+}, 120_000);

@@ -3,7 +3,6 @@ import { $t } from 'services/i18n';
 import { Services } from 'views/services';
 import { Translate } from 'views/shared/Translate';
 import {
-  ExpiredFacebookLogin,
   KickStreamKeySteps,
   MultistreamError,
   navigatePlatformMerge,
@@ -101,7 +100,14 @@ export function GoLiveError() {
         />
       );
     case 'FACEBOOK_OAUTH_EXPIRED':
-      return <ExpiredFacebookLogin error={error} />;
+      return (
+        <MessageLayout error={error} hasButton>
+          <p>{$t('Facebook asks for a new one every 60 days.')}</p>
+          <Button type="primary" danger onClick={() => navigatePlatformMerge('facebook')}>
+            {$t('Link Facebook Again')}
+          </Button>
+        </MessageLayout>
+      );
     case 'FACEBOOK_STREAMING_DISABLED':
       return (
         <MessageLayout>

@@ -37,25 +37,6 @@ export function navigatePlatformMerge(platform: PlatformName) {
   closeWindow();
 }
 
-/** The primary platform is linked anew by a new login. */
-function linkAgain(platform: PlatformName, isPrimary: boolean) {
-  if (!isPrimary) return navigatePlatformMerge(platform);
-  closeWindow();
-  Services.UserService.actions.showLogin();
-}
-
-export function ExpiredFacebookLogin({ error }: ErrorProps) {
-  const isPrimary = useGoLiveSettings().isPrimaryPlatform('facebook');
-  return (
-    <MessageLayout error={error} hasButton>
-      <p>{$t('Facebook asks for a new one every 60 days.')}</p>
-      <Button type="primary" danger onClick={() => linkAgain('facebook', isPrimary)}>
-        {$t('Link Facebook Again')}
-      </Button>
-    </MessageLayout>
-  );
-}
-
 export function RemergeError({ platform }: PlatformProps) {
   const settings = useGoLiveSettings();
   const isPrimary = settings.isPrimaryPlatform(platform);
@@ -63,7 +44,10 @@ export function RemergeError({ platform }: PlatformProps) {
 
   function unlink() {
     if (platform === 'tiktok') openExternal(getPlatformService(platform).mergeUrl);
-    else linkAgain(platform, isPrimary);
+    else if (isPrimary) {
+      closeWindow();
+      Services.UserService.actions.showLogin();
+    } else navigatePlatformMerge(platform);
   }
 
   return (
