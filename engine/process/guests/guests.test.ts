@@ -5,6 +5,8 @@ import { input } from '../pictures/records.fixture';
 import { pixelAt, TestStudio } from '../pictures/studio.fixture';
 import { Mixer } from '../sound/mixer';
 import { Dialogue } from './page/dialogue';
+import { packSound } from './page/to-engine';
+import { readHeader } from './track-format';
 
 test('pictures are folded and unfolded in either standard', async () => {
   const compositor = await createTestCompositor(1);
@@ -86,6 +88,17 @@ test('a guest is monitored at once and only once, at the fader, and not while mu
   expect(played).toEqual([0, 0.25]);
   mixer.advance(now + 300);
   expect(mixed).toEqual([]);
+});
+
+test('what a guest has said while the page was busy keeps its times', () => {
+  const now = performance.now();
+  const ages = [30, 20, 10, 0].map(ageMs => {
+    const timestamp = (now - ageMs) * 1000;
+    const sound = { numberOfFrames: 480, numberOfChannels: 1, timestamp, copyTo() {} };
+    const piece = packSound(sound as Partial<AudioData> as AudioData);
+    return Date.now() - readHeader(new Uint8Array(piece)).epochMs;
+  });
+  for (const [at, ageMs] of ages.entries()) expect(Math.abs(ageMs - 30 + at * 10)).toBeLessThan(5);
 });
 
 test('a withheld source is in no scene, whatever its items say, but in a display of its own', async () => {

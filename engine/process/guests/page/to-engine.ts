@@ -63,9 +63,11 @@ function separateColours(colours: Uint8Array) {
   }
 }
 
-function packSound(sound: AudioData) {
+/** It is heard when the browser has made it, also when this page was busy until now. */
+export function packSound(sound: AudioData) {
   const count = sound.numberOfFrames;
-  const piece = createPiece({ length: count * 8, epochMs: Date.now() });
+  const epochMs = Date.now() - performance.now() + sound.timestamp / 1000;
+  const piece = createPiece({ length: count * 8, epochMs });
   const stereo = new Float32Array(piece, headerBytes);
   const side = new Float32Array(count);
   for (const channel of [0, 1]) {
