@@ -23,7 +23,7 @@ const longestWaitMs = 35;
 const idleMs = 100;
 /** So often a subject is looked at that stands still, as far as the X server tells. */
 const stillMs = 500;
-/** One that moves without a word is compared with its last picture only now and then. */
+/** While it moves, only one of so many pictures is compared with the next one. */
 const comparedEvery = 15;
 /** With no picture after this time, the subject is minimized. */
 const patienceMs = 500;
@@ -42,9 +42,9 @@ export class DesktopPicture {
   /** At most two, oldest first. */
   private waiting: (Grabbed & { time: EngineTime })[] = [];
   private askedAt: EngineTime = 0;
-  /** The picture in the bitmap as it was grabbed, while nothing seems to move. */
+  /** The picture in the bitmap as it was grabbed, when the next one is compared with it. */
   private still: Buffer | null = null;
-  private picturesToCompare = 0;
+  private shownPictures = 0;
   /** As the events last told it. */
   private size: string | null = null;
   private run: AbortController | null = null;
@@ -88,18 +88,19 @@ export class DesktopPicture {
     return this.bitmap;
   }
 
-  /** A picture that is the same as the last one is no new one: nothing has to be drawn again. */
-  private show({ width, height, isQuiet, copyTo }: Grabbed, bitmap: Bitmap) {
-    if (!isQuiet || this.picturesToCompare-- > 0) {
-      this.still = null;
+  /**
+   * A picture that is the same as the last one is no new one: nothing has to be drawn again. The studio
+   * lies on a screen itself, where a preview that is drawn anew would count as a change of that screen.
+   */
+  private show({ width, height, copyTo }: Grabbed, bitmap: Bitmap) {
+    if (!this.still && ++this.shownPictures % comparedEvery > 0) {
       this.compositor.takeScreenPixels(bitmap, copyTo);
       return;
     }
     const pixels = Buffer.allocUnsafeSlow(width * height * 4);
     copyTo(pixels);
     if (this.still?.equals(pixels)) return;
-    if (this.still) this.picturesToCompare = comparedEvery;
-    this.still = pixels;
+    this.still = this.still ? null : pixels;
     this.compositor.takeScreenPixels(bitmap, target => target.set(pixels));
   }
 

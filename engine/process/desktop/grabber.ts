@@ -8,8 +8,6 @@ import type { OpenSubject, Subject } from './subjects';
 export interface Grabbed {
   width: number;
   height: number;
-  /** The X server has told of no change since the grab before. Not all drivers ever do. */
-  isQuiet: boolean;
   /** Blue, green, red and a filler, in rows without padding. Valid until the grab after the next. */
   copyTo(target: Uint8Array): void;
 }
@@ -77,7 +75,6 @@ export class Grabber {
     const { area } = subject;
     if (!area) return null;
     await fetcher.prepare(area);
-    const isQuiet = !this.hasChanged;
     this.hasChanged = false;
     this.forgetChanges();
     const [cursor, pixels] = await Promise.all([
@@ -94,7 +91,6 @@ export class Grabber {
     return {
       width,
       height,
-      isQuiet,
       copyTo(target) {
         pixels.copyTo(target);
         if (cursor) drawCursor(target, width, height, cursor);
