@@ -52,6 +52,8 @@ export class TallylinesService extends StatefulService<TallylinesState> {
   output = new BehaviorSubject<TallylineOutput>({});
 
   private settings: Record<string, TallylineSettings> = {};
+  /** The service has told them at this login. */
+  private hasSettings = false;
   private trains = createTrains();
   /** The widget token of the account that all this belongs to. It outlasts a logout. */
   #owner: string | undefined;
@@ -70,10 +72,15 @@ export class TallylinesService extends StatefulService<TallylinesState> {
   }
 
   /** The patch counts here at once, and stays when the service refuses it. */
-  setSettingsForStat(statname: string, patch: TallylineSettings): Promise<boolean> {
-    const changed = { ...this.settings[statname], ...convertLineBreaks(patch, unescapeNewline) };
-    this.settings = { ...this.settings, [statname]: changed };
-    if (this.allTrains.some(({ setting }) => setting === statname)) this.outputAllTrains();
+  async setSettingsForStat(statname: string, patch: TallylineSettings): Promise<boolean> {
+    this.changeSettings(statname, patch);
+    // They are saved whole: without the stored ones this one would take their place.
+    if (!this.hasSettings) {
+      const isCurrent = this.userService.watchAccount();
+      await this.fetchSettings();
+      if (!isCurrent()) throw new Error('The user has logged out');
+      this.changeSettings(statname, patch);
+    }
 
     // Both as they are now: when its turn comes, another user may be logged in.
     const body = JSON.stringify(this.settings);
@@ -91,16 +98,16 @@ export class TallylinesService extends StatefulService<TallylinesState> {
   private onUserLogin(owner: string) {
     if (this.#owner !== undefined && this.#owner !== owner) this.forgetAccount();
     this.#owner = owner;
+    this.hasSettings = false;
     if (!this.hasStatistics) return;
 
     this.fetchTexts();
-    this.fetch('settings', answer => {
-      this.settings = { ...this.settings, ...readSettings(answer) };
-      this.outputAllTrains();
-    });
-    this.fetch(`app-settings/${this.userService.platformType}`, answer => {
-      this.SET_DEFINITIONS(formatTrainDefinitions(answer, this.allTrains));
-    });
+    this.persist(() => this.fetchSettings());
+    this.persist(() =>
+      this.fetch(`app-settings/${this.userService.platformType}`, answer => {
+        this.SET_DEFINITIONS(formatTrainDefinitions(answer, this.allTrains));
+      }),
+    );
   }
 
   private get hasStatistics() {
@@ -109,7 +116,23 @@ export class TallylinesService extends StatefulService<TallylinesState> {
   }
 
   private fetchTexts() {
-    this.fetch('files', answer => this.updateOutput(readOutput(answer)));
+    this.persist(() => this.fetch('files', answer => this.updateOutput(readOutput(answer))));
+  }
+
+  private fetchSettings() {
+    return this.fetch('settings', answer => {
+      // Another fetch may have been quicker, and a setting been changed since.
+      if (this.hasSettings) return;
+      this.settings = { ...this.settings, ...readSettings(answer) };
+      this.hasSettings = true;
+      this.outputAllTrains();
+    });
+  }
+
+  private changeSettings(statname: string, patch: TallylineSettings) {
+    const changed = { ...this.settings[statname], ...convertLineBreaks(patch, unescapeNewline) };
+    this.settings = { ...this.settings, [statname]: changed };
+    if (this.allTrains.some(({ setting }) => setting === statname)) this.outputAllTrains();
   }
 
   private forgetAccount() {
@@ -119,18 +142,25 @@ export class TallylinesService extends StatefulService<TallylinesState> {
     this.output.next({});
   }
 
-  private fetch(endpoint: string, take: (answer: unknown) => void) {
+  private async fetch(endpoint: string, take: (answer: unknown) => void) {
     const isCurrent = this.userService.watchAccount();
-    void keepTrying(async () => {
-      try {
-        const answer = await jfetch(this.getAddress(endpoint), { headers: this.headers });
-        if (isCurrent()) take(answer);
-        return true;
-      } catch (failure) {
-        warnOfFailure(`Tallylines: No answer to use for "${endpoint}"`, failure);
-        return false;
-      }
-    }, isCurrent);
+    try {
+      const answer = await jfetch(this.getAddress(endpoint), { headers: this.headers });
+      if (isCurrent()) take(answer);
+    } catch (failure) {
+      warnOfFailure(`Tallylines: No answer to use for "${endpoint}"`, failure);
+      throw failure;
+    }
+  }
+
+  /** Until it succeeds, or the account goes. */
+  private persist(fetch: () => Promise<void>) {
+    const attempt = () =>
+      fetch().then(
+        () => true,
+        () => false,
+      );
+    void keepTrying(attempt, this.userService.watchAccount());
   }
 
   private async send(endpoint: string, request: RequestInit) {

@@ -107,6 +107,25 @@ test('saves leave in turn, whole, and with the line breaks that the service want
   expect(service.getSettingsForStat('session_followers').item_separator).toBe('\\n');
 });
 
+test('an edit before the stored settings are there is saved among them, or not at all', async () => {
+  const { online, user, service } = await start();
+  const { settings } = online.tallylines;
+  const others = Object.keys(settings).length;
+  const recover = online.fail(`GET ${path}/settings`, 500);
+  await user.startAuth('twitch', 'external');
+  await expect(service.setSettingsForStat('mine', { format: 'A' })).rejects.toBeDefined();
+  expect(online.requestsTo(saveCall)).toHaveLength(0);
+
+  recover();
+  const both = ['mine', 'yours'].map(name => service.setSettingsForStat(name, { format: 'B' }));
+  await Promise.all(both);
+  expect(online.tallylines.settings).toMatchObject({
+    mine: { format: 'B' },
+    yours: { format: 'B' },
+  });
+  expect(Object.keys(online.tallylines.settings)).toHaveLength(others + 2);
+});
+
 test('the same account finds its values again; another one starts empty', async () => {
   const { online, user, service, hear, hearTexts, texts, logIn } = await start();
   await logIn();
