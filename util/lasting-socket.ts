@@ -7,7 +7,7 @@ interface Line {
   getAccess(signal: AbortSignal): Promise<{ address: string; token: string } | undefined>;
   /** Binds what is to be heard, before the socket connects. */
   listen(socket: Socket): void;
-  /** Connected after a loss or a failed try: something may have been missed. */
+  /** Connected after a loss, a failed try or another connection: something may have been missed. */
   onBack?(): void;
   /** Of a later try. */
   onFailure(failure: unknown): void;
@@ -24,8 +24,9 @@ export class LastingSocket {
 
   /** Replaces the connection. Rejects when the first try gets no access; others follow all the same. */
   open() {
+    if (this.wanted?.signal.aborted === false) this.awaySince ??= performance.now();
+    else this.awaySince = null;
     this.close();
-    this.awaySince = null;
     this.wanted = new AbortController();
     return this.connect(this.wanted.signal);
   }

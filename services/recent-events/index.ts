@@ -126,7 +126,7 @@ export class RecentEventsService extends PersistentStatefulService<RecentEventsS
     this.socketConnection = this.websocketService.socketEvent.subscribe(event =>
       this.onSocketEvent(event),
     );
-    this.socketConnection.add(this.websocketService.back.subscribe(() => this.rebuild()));
+    this.socketConnection.add(this.websocketService.back.subscribe(() => this.catchUp()));
   }
 
   async fetchConfig(): Promise<PanelConfig | undefined> {
@@ -332,20 +332,22 @@ export class RecentEventsService extends PersistentStatefulService<RecentEventsS
     );
   }
 
-  async fetchSafeModeStatus() {
+  /** At a login it counts as off until the service says otherwise. */
+  async fetchSafeModeStatus(isKnown = false) {
     const isCurrent = this.userService.watchAccount();
     const keptListEmpty = this.keepsListEmpty;
     try {
       const { safe_mode_settings: status } = await get<{
         safe_mode_settings: { data: Fields; active: boolean; ends_at: unknown };
       }>('safemode');
-      if (!isCurrent()) return;
+      // Settings that are being edited stay.
+      if (!isCurrent() || (isKnown && status.active === this.state.safeMode.enabled)) return;
       this.updateSafeModeSettingsFromServer(status.data);
       if (status.active) this.onSafeModeEnabled(status.ends_at);
       else this.onSafeModeDisabled();
     } catch (failure) {
       warnOfFailure('Error fetching safe mode settings', failure);
-      if (!isCurrent()) return;
+      if (!isCurrent() || isKnown) return;
       this.onSafeModeDisabled();
     }
     // That was the mode of the login before.
@@ -375,6 +377,15 @@ export class RecentEventsService extends PersistentStatefulService<RecentEventsS
   private forgetFilters() {
     this.hasFilters = false;
     this.SET_FILTER_CONFIG({ ...RecentEventsService.defaultState.filterConfig });
+  }
+
+  /** Events may have come and switches been turned while nobody could tell. */
+  private async catchUp() {
+    const isCurrent = this.userService.watchAccount();
+    this.rebuild();
+    void this.fetchSafeModeStatus(true);
+    const config = await this.fetchConfig();
+    if (config && isCurrent()) this.SET_MUTED(Boolean(config.eventsPanelMuted));
   }
 
   private rebuild() {

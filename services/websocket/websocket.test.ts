@@ -1,8 +1,10 @@
 import type { RecentEventsService } from 'services/recent-events';
 import type { TallylinesService } from 'services/tallylines';
 import { startAccount } from 'services/user/account.fixture';
+import type { PollService } from 'services/widgets/settings';
 import { eventually } from 'test/helpers/eventually';
 import { expect, test } from 'vitest';
+import type { WebsocketService } from '.';
 
 const tokenCall = 'GET /api/v5/tarvo/socket-token';
 
@@ -30,6 +32,10 @@ test('whatever ends the line, it comes back, and brings what was missed', async 
     expect(getService<TallylinesService>('TallylinesService').state.definitions).not.toBeNull(),
   );
 
+  const poll = getService<PollService>('PollService');
+  await poll.fetchData();
+  feed.safeMode.data.clear_recent_events = false;
+  let release = () => {};
   const losses: Record<string, () => void> = {
     'Away for a moment': () => events.dropConnections(),
     'Away for longer': () => {
@@ -41,12 +47,25 @@ test('whatever ends the line, it comes back, and brings what was missed', async 
       events.dropConnections();
     },
     'Closed by the server': () => events.hangUp(),
+    'Replaced with the scenes': () => {
+      ({ release } = online.hold(tokenCall));
+      getService<WebsocketService>('WebsocketService').openSocketConnection();
+    },
   };
   for (const [name, lose] of Object.entries(losses)) {
     await eventually(() => expect(events.connections).toBe(1));
     lose();
     await eventually(() => expect(events.connections).toBe(0));
     follow(name);
+    feed.muted = !feed.muted;
+    feed.safeMode.active = !feed.safeMode.active;
+    online.widgets.change('polls', { title: name });
+    release();
     await shows(name);
+    await eventually(() => {
+      expect(state.muted).toBe(feed.muted);
+      expect(state.safeMode.enabled).toBe(feed.safeMode.active);
+      expect(poll.state.data?.settings.title).toBe(name);
+    });
   }
 });

@@ -86,6 +86,7 @@ export abstract class WidgetSettingsService extends StatefulService<WidgetSettin
     this.socketEvents = this.websocketService.socketEvent.subscribe(event =>
       this.onSocketEvent(event),
     );
+    this.socketEvents.add(this.websocketService.back.subscribe(() => this.catchUp()));
   }
 
   /** Of several saves in a row only the last one's echo is applied. */
@@ -254,6 +255,16 @@ export abstract class WidgetSettingsService extends StatefulService<WidgetSettin
     } catch (failure) {
       warnOfFailure(`${this.serviceName} can't read the new settings`, failure);
     }
+  }
+
+  /** The settings may have changed while nobody could tell. An editor would save the old ones over them. */
+  private catchUp() {
+    this.changedElsewhere.next('settings');
+    if (!this.state.data) return;
+    this.loadData().catch(failure => {
+      warnOfFailure(`${this.serviceName} is out of date`, failure);
+      this.onWidgetThemeChange();
+    });
   }
 
   private giveUpEchoes() {
