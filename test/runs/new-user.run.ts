@@ -89,7 +89,7 @@ test.each([
     await user.type(dialog.getByRole('textbox', { name: 'URL' }), server.address);
     await user.type(dialog.getByLabel('Stream key').first(), 'own7key');
     await user.click(inDialog('Done'));
-    await press('Go Live');
+    await user.click(main.getByRole('button', { name: 'Go Live' }), 300);
     await reaches({ streamingStatus: 'live' });
     await press('End Stream');
     await reaches({ streamingStatus: 'offline' });

@@ -55,13 +55,20 @@ export default function StartStreamingButton({ disabled = false }: { disabled?: 
   // With a delay the button tells how much of it is left, and ends it.
   const leadsToChecklist = isGoingLive && !(isChanging && delayEnabled);
 
+  function onClick({ detail }: { detail: number }) {
+    // The second half of a double click would end what the first one has begun.
+    if (detail > 1) return;
+    if (leadsToChecklist) showChecklist();
+    else void startOrEndStream();
+  }
+
   return (
     <Button
       type="primary"
       style={{ minWidth: 130 }}
       className={cx({ 'button--soft-warning': status !== EStreamingState.Offline })}
       disabled={disabled || (isChanging && seconds === 0)}
-      onClick={leadsToChecklist ? showChecklist : startOrEndStream}
+      onClick={onClick}
     >
       {leadsToChecklist ? (
         $t('Starting')
