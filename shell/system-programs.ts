@@ -127,8 +127,10 @@ export class SystemPrograms {
     });
   }
 
-  /** The program that opens it outlives ours. */
-  /** What is opened stays out of the log: an address can hold a token. */
+  /**
+   * The program that opens it outlives ours. What is opened stays out of the log: an address can hold a
+   * token.
+   */
   private open(target: string): Promise<boolean> {
     const program = spawn('xdg-open', [target], { detached: true, stdio: 'ignore' });
     program.unref();
