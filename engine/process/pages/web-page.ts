@@ -41,6 +41,8 @@ const recordingTriesMs = [10_000, 60_000];
 export class WebPage {
   /** Its address has led somewhere. */
   isLoaded = false;
+  /** By a server in good order, however it fares now. */
+  private hasBeenAnswered = false;
   private page: BrowserPage | null = null;
   private navigation: Promise<{ errorText?: string }> | null = null;
   private mouseAndKeys: PageInput | null = null;
@@ -147,8 +149,11 @@ export class WebPage {
     const status = await page
       .evaluate<number>(`performance.getEntriesByType('navigation')[0].responseStatus`)
       .catch(() => 0);
-    if (status < 500) return;
-    this.isLoaded = false;
+    if (status < 500) {
+      this.hasBeenAnswered ||= status > 0;
+      return;
+    }
+    this.isLoaded = this.hasBeenAnswered;
     this.end(`Its server answers with ${status}`);
   }
 

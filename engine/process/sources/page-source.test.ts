@@ -204,7 +204,21 @@ test('a page whose server is away is tried less and less often, but at once when
   expect(openPage).toHaveBeenCalledTimes(2);
 
   expect(await triesIn(300)).toBe(0);
+  let navigated = (_event: object) => {};
+  const on = (event: string, listener: typeof navigated) => {
+    if (event === 'Page.frameNavigated') navigated = listener;
+  };
+  const evaluate = vi.fn<() => Promise<number>>().mockResolvedValue(200);
+  const lasting = new Promise(() => {});
+  openPage.mockResolvedValue({ send, on, evaluate, closed: lasting, browser: { send } });
   endPage('The page has crashed');
+  expect(await triesIn(4)).toBe(1);
+
+  // A page that was shown is soon back, however long ago its server was away before.
+  navigated({ frame: {} });
+  expect(await triesIn(300)).toBe(0);
+  evaluate.mockResolvedValueOnce(502);
+  navigated({ frame: {} });
   expect(await triesIn(4)).toBe(1);
   source.close();
 });
