@@ -94,10 +94,16 @@ test('a loop that was hidden is taken up where it would be', async () => {
   // One whole round of 1.2 s, and a moment within the blue half.
   await sleep(2100 - (performance.now() - start));
   studio.program(11);
-  let colour: number[];
-  do colour = pixelAt(await next(), 80, 45);
-  while (Math.max(...colour) < 30);
-  expect(main(colour)).toBe('blue');
+  const timeOf = async (name: string) => {
+    for (;;) {
+      const picture = await next();
+      const colour = pixelAt(picture, 80, 45);
+      if (Math.max(...colour) > 200 && main(colour) === name) return picture.time;
+    }
+  };
+  // Only the rest of that half is left. Until then its last picture may be seen.
+  const blueSince = await timeOf('blue');
+  expect((await timeOf('red')) - blueSince).toBeLessThan(480);
   studio.program(null);
 });
 

@@ -179,8 +179,9 @@ export class MediaSource implements PictureSource {
   private async look(input: MediaInput) {
     const attempt = ++this.attempt;
     clearTimeout(this.nextLook);
+    // Nobody waits for what was away by then.
+    this.isProbed = this.medium !== 'away';
     this.medium = 'sought';
-    this.isProbed = true;
     try {
       const info = await this.tools.media.probe(input);
       if (attempt !== this.attempt) return;
