@@ -227,7 +227,7 @@ test('the recordings page lists the recording, uploads it and hands it to the hi
   const opens = (end: string) => waitFor(end, () => online.browser.opened.at(-1)?.endsWith(end));
   const bytes = readFileSync(recording);
 
-  online.fail('PUT /upload/youtube/v3/videos', 500, 1);
+  online.fail('PUT /upload/youtube/v3/videos', 403, 1);
   await button('Upload', row).click();
   await main.getByText('The recording could not be uploaded').waitFor();
   await button('Upload', row).click();
