@@ -19,8 +19,11 @@ export interface MovieOptions {
 export const isLiveStream = ({ input, info }: Pick<MovieOptions, 'input' | 'info'>) =>
   input.isLive && info.seconds === null;
 
-/** In seconds. Longer music is read anew for each round, where some formats begin with a moment of silence. */
-const longestKeptRound = 120;
+/**
+ * In seconds; a minute takes 11 MB. Longer music is read anew for each round, where some formats begin
+ * with a moment of silence.
+ */
+const longestKeptRound = 480;
 /** A round ends with its file: the length of some music is only guessed. */
 const mostSamples = 2 ** 31 - 1;
 
@@ -101,7 +104,7 @@ function soundFilters(options: MovieOptions): string[] {
   if (info.isMono) filters.unshift('pan=stereo|c0=c0|c1=c0');
   if (keepsRound(options)) {
     const size = info.padsSound ? Math.round(info.seconds! * 48_000) : mostSamples;
-    filters.push(`aloop=loop=-1:size=${size}`);
+    filters.push('aformat=sample_fmts=s16', `aloop=loop=-1:size=${size}`);
     if (from > 0) filters.push(`atrim=start=${from}`, 'asetpts=PTS-STARTPTS');
   }
   for (let left = speed; left !== 1; left = left < 0.5 ? left / 0.5 : 1) {

@@ -194,7 +194,7 @@ test.each(['mono', 'stereo', '5.1'])('sound in %s is as loud as it was made', as
 test.each([
   { kind: 'music', seconds: 2 },
   { kind: 'music that is longer than it seems', seconds: 1.6 },
-  { kind: 'music that is too long to be kept', seconds: 200 },
+  { kind: 'music that is too long to be kept', seconds: 2000 },
   { kind: 'a film', seconds: 2 },
 ])('$kind that is taken up midway goes on from its beginning', async ({ kind, seconds }) => {
   const file = join(makeFolder(), 'halves.mkv');
