@@ -24,7 +24,15 @@ export class WidgetStudio {
     await dismissTips(studio);
     await logInWithTwitch(studio);
     await waitFor('the event socket', async () => online.events.connections > 0);
-    return new WidgetStudio(display, online, studio, await Dialog.find(studio));
+    const app = new WidgetStudio(display, online, studio, await Dialog.find(studio));
+    // A new account's scene has its first sources, an alert box last.
+    await waitFor('the first sources', async () =>
+      Boolean(Object.keys(await app.read<object>('WidgetsService', 'state.widgetSources')).length),
+    );
+    const first = await app.read<string>('ScenesService', 'views.activeSceneId');
+    await app.read('ScenesService', `createScene('Empty', { makeActive: true }).id`);
+    await app.call('ScenesService', 'removeScene', first);
+    return app;
   }
 
   /** Gives the log. */
