@@ -92,13 +92,15 @@ test('a guest is monitored at once and only once, at the fader, and not while mu
 
 test('what a guest has said while the page was busy keeps its times', () => {
   const now = performance.now();
-  const ages = [30, 20, 10, 0].map(ageMs => {
+  const times = [30, 20, 10, 0].map(ageMs => {
     const timestamp = (now - ageMs) * 1000;
     const sound = { numberOfFrames: 480, numberOfChannels: 1, timestamp, copyTo() {} };
     const piece = packSound(sound as Partial<AudioData> as AudioData);
-    return Date.now() - readHeader(new Uint8Array(piece)).epochMs;
+    return readHeader(new Uint8Array(piece)).epochMs;
   });
-  for (const [at, ageMs] of ages.entries()) expect(Math.abs(ageMs - 30 + at * 10)).toBeLessThan(5);
+  for (const [at, time] of times.entries()) {
+    expect(Math.abs(time - times[0] - at * 10)).toBeLessThan(2);
+  }
 });
 
 test('a withheld source is in no scene, whatever its items say, but in a display of its own', async () => {

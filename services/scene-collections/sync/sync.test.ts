@@ -49,20 +49,21 @@ test('nothing is asked while logged out, or with --nosync', async () => {
   expect(online.requestsTo(calls.any)).toEqual([]);
 });
 
-test.each([
-  { steps: {}, added: ['Alert Box', 'Webcam', 'Game Capture'] },
-  { steps: { isLogin: true }, added: [] },
-])('a new user who logs in during the steps $steps gets $added', async ({ steps, added }) => {
-  const onboarding = here.getService<OnboardingService>('OnboardingService');
-  onboarding.start(steps);
-  await here.collections.setupNewUser();
-  onboarding.finish();
-  const names = () => here.scenes.views.activeScene!.getItems().map(({ name }) => name);
-  expect(names()).toEqual(added);
-  onboarding.start();
-  onboarding.finish();
-  expect(names()).toEqual(added);
-});
+test.each([{ steps: {} }, { steps: { isLogin: true } }])(
+  'a new user who logs in during the steps $steps gets the first sources once',
+  async ({ steps }) => {
+    const added = ['Alert Box', 'Webcam', 'Game Capture'];
+    const onboarding = here.getService<OnboardingService>('OnboardingService');
+    onboarding.start(steps);
+    await here.collections.setupNewUser();
+    onboarding.finish();
+    const names = () => here.scenes.views.activeScene!.getItems().map(({ name }) => name);
+    expect(names()).toEqual(added);
+    onboarding.start();
+    onboarding.finish();
+    expect(names()).toEqual(added);
+  },
+);
 
 test('what is made, renamed, copied and deleted on one computer is so on the other', async () => {
   const { collections } = here;
