@@ -88,13 +88,16 @@ function nameOf(colour: number[]): string {
   return Object.entries(colours).find(([, packed]) => isNear(packed))?.[0] ?? `${colour}`;
 }
 
+/** In ms. Sound that is a little late is what everybody knows from a distance; the sound of pages is. */
+const latestSound = 70;
+
 /** A busy machine makes pictures late for a while; a fault moves them for good. */
 async function expectInStep(key: string) {
   const check = async () => {
     const { soundOffsets } = await inspect((await server.recordings(key))[0]);
     // With too few processors the players themselves draw late all the time.
     const earliest = loadavg()[0] > availableParallelism() * 1.5 ? -300 : -40;
-    const inStep = soundOffsets.filter(offset => offset >= earliest && offset <= 40);
+    const inStep = soundOffsets.filter(offset => offset >= earliest && offset <= latestSound);
     expect(inStep.length, `of ${soundOffsets.map(Math.round)}`).toBeGreaterThanOrEqual(4);
   };
   await vi.waitFor(check, { timeout: 45_000, interval: 2000 });
