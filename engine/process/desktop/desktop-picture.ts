@@ -24,7 +24,7 @@ const idleMs = 100;
 /** So often a subject is looked at that stands still, as far as the X server tells. */
 const stillMs = 500;
 /** While it moves, only one of so many pictures is compared with the next one. */
-const comparedEvery = 15;
+const comparedEvery = 60;
 /** With no picture after this time, the subject is minimized. */
 const patienceMs = 500;
 const againAfterMs = 3000;
