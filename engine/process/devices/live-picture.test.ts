@@ -96,7 +96,9 @@ test('an interlaced camera can be shown without its combs, at either rate, besid
       // The first picture has none before it that would tell what moves.
       if (time > 3) expect([...bars], `at ${time}`).toHaveLength(1);
       seen.push([...bars][0]);
-      expect(new Set(barsOf(camera.picture(time)!.read())).size).toBe(2);
+      const first = 4 + 2 * (time - (time % 2));
+      const own = new Set(barsOf(camera.picture(time)!.read()));
+      expect(own, `as it came, at ${time}`).toEqual(new Set([first, first + 2]));
     }
     const steps = seen.slice(4).map((bar, index) => bar - seen[index + 3]);
     expect(new Set(steps.slice(1)), 'what moves').toEqual(new Set(doubleRate ? [2] : [0, 4]));

@@ -20,7 +20,7 @@ export class LivePicture {
   /** Oldest first. */
   private readonly waiting: number[] = [];
   private askedAt: EngineTime | null = null;
-  /** The newest last, after those that somebody needs to deinterlace it. */
+  /** Where the pixels begin: the newest last, after those that somebody needs to deinterlace it. */
   private latest: readonly number[] = [];
   private mostLatest = 1;
   private isUnfolded = false;
@@ -63,9 +63,9 @@ export class LivePicture {
     const next = time === this.askedAt ? undefined : this.waiting.shift();
     this.askedAt = time;
     if (next !== undefined) {
-      const latest = [...this.latest, next];
+      const latest = [...this.latest, next + frameHeader];
       this.latest = latest.slice(-this.mostLatest);
-      for (const old of latest.slice(0, -this.mostLatest)) places.giveBack(old);
+      for (const old of latest.slice(0, -this.mostLatest)) places.giveBack(old - frameHeader);
       this.isUnfolded = false;
     }
     if (this.latest.length === 0) return null;
