@@ -3,10 +3,9 @@ import type { ScenesService } from 'services/scenes';
 import type { SourcesService } from 'services/sources';
 import type { TransitionsService } from 'services/transitions';
 import { AudioSource } from './audio-source';
-import type { AudioState } from './records';
+import { type AudioState, monitorOnly } from './records';
 
 const desktopTypes = ['wasapi_output_capture', 'coreaudio_output_capture'];
-const monitorOnly = 1;
 
 export class AudioViews extends ViewHandler<AudioState> {
   @Inject() private scenesService!: ScenesService;

@@ -22,6 +22,9 @@ export interface FaderDetails {
   mul: number;
 }
 
+/** Of the values of `monitoringType`: the user hears it, viewers don't. */
+export const monitorOnly = 1;
+
 /** How a source with sound is mixed. */
 export interface AudioSourceState {
   sourceId: string;

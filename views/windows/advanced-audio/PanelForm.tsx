@@ -1,5 +1,6 @@
 import { Button } from 'antd';
 import { useState } from 'react';
+import { monitorOnly } from 'services/audio/records';
 import { $t } from 'services/i18n';
 import { useMonitoringCaptured } from 'views/hooks/use-monitoring-captured';
 import { usePageHold } from 'views/hooks/use-page-hold';
@@ -16,8 +17,6 @@ const testableTypes = [
   'dshow_input',
   'av_capture_input',
 ];
-
-const monitorOnly = 1;
 
 /** The settings of a source's sound for which the mixer has no room. */
 export function PanelForm({ sourceId }: { sourceId: string }) {

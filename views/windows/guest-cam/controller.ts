@@ -1,4 +1,5 @@
 import { createContext } from 'react';
+import { monitorOnly } from 'services/audio/records';
 import { EDismissable } from 'services/dismissables';
 import { connectorType, type GuestRecord } from 'services/guest-cam/records';
 import { getCaptureTypes } from 'services/hardware/capture-types';
@@ -127,7 +128,7 @@ export class GuestCamController {
       sourceId,
       visible,
       volume: sound?.fader.deflection ?? 1,
-      isMonitoredOnly: sound?.monitoringType === 1,
+      isMonitoredOnly: sound?.monitoringType === monitorOnly,
       showSoundSettings: () => AudioService.actions.showAdvancedSettings(sourceId),
       setVolume: (value: number) =>
         EditorCommandsService.actions.executeCommand('SetDeflectionCommand', sourceId, value),
