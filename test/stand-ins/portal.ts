@@ -1,0 +1,118 @@
+import { startSessionBus } from 'test/helpers/session-bus';
+import { type BusMessage, MessageType } from 'util/desktop/bus-messages';
+import { SessionBus } from 'util/desktop/session-bus';
+
+const busName = 'org.freedesktop.DBus';
+const portalName = 'org.freedesktop.portal';
+const path = '/org/freedesktop/portal/desktop';
+
+/** What a method of the portal gives: the signature of its values, and the values. */
+type Answer = [signature: string, ...values: unknown[]];
+type Method = (body: unknown[], sender: string) => Answer;
+
+class ServingBus extends SessionBus {
+  readonly methods = new Map<string, Method>();
+
+  emit(at: string, interfaceName: string, member: string, [signature, ...body]: Answer) {
+    const place = { path: at, interface: `${portalName}.${interfaceName}`, member };
+    this.send({ type: MessageType.signal, ...place, signature, body });
+  }
+
+  protected override answer(message: BusMessage) {
+    const { sender = '', serial: replyTo, interface: name, member, body } = message;
+    const method = this.methods.get(`${name?.replace(`${portalName}.`, '')}.${member}`);
+    if (!method) return super.answer(message);
+    const [signature, ...values] = method(body, sender);
+    this.send({ type: MessageType.reply, destination: sender, replyTo, signature, body: values });
+  }
+}
+
+/** Plays the desktop's portals on a session bus of its own, and the user who answers them. */
+export class PlayedPortal {
+  /** What the user says to the next questions. */
+  answer: 'yes' | 'no' | 'nothing' = 'yes';
+  /** The requests so far, as "ScreenCast.Start". */
+  readonly requests: string[] = [];
+  private readonly sessions = new Set<string>();
+
+  private constructor(
+    private readonly daemon: Awaited<ReturnType<typeof startSessionBus>>,
+    private readonly bus: ServingBus,
+  ) {}
+
+  static async start(): Promise<PlayedPortal> {
+    const daemon = await startSessionBus();
+    const bus = await ServingBus.open({ DBUS_SESSION_BUS_ADDRESS: daemon.address });
+    const portal = new PlayedPortal(daemon, bus as ServingBus);
+    portal.serve();
+    const place = { path: '/org/freedesktop/DBus', interface: busName, member: 'RequestName' };
+    await bus.call(busName, place, 'su', `${portalName}.Desktop`, 0);
+    return portal;
+  }
+
+  /** To be added to the environment of what shall use it. */
+  get environment() {
+    return { DBUS_SESSION_BUS_ADDRESS: this.daemon.address };
+  }
+
+  get openSessions(): string[] {
+    return [...this.sessions];
+  }
+
+  /** As when the user ends it at the desktop. */
+  endSession(handle: string) {
+    this.sessions.delete(handle);
+    this.bus.emit(handle, 'Session', 'Closed', ['a{sv}', {}]);
+  }
+
+  /** A hotkey goes down or up. */
+  key(id: string, member: 'Activated' | 'Deactivated') {
+    for (const session of this.sessions)
+      this.bus.emit(path, 'GlobalShortcuts', member, ['osta{sv}', session, id, Date.now(), {}]);
+  }
+
+  /** The bus goes, with all that is on it. */
+  async stop() {
+    this.bus.close();
+    await this.daemon.stop();
+  }
+
+  private serve() {
+    const { methods } = this.bus;
+    const createSession = (options: Record<string, unknown>, sender: string) => {
+      const handle = `${path}/session/${sender}/${options.session_handle_token}`;
+      this.sessions.add(handle);
+      return { session_handle: ['s', handle] };
+    };
+    this.serveRequest('GlobalShortcuts.CreateSession', ([options], sender) =>
+      createSession(options as Record<string, unknown>, sender),
+    );
+    this.serveRequest('GlobalShortcuts.BindShortcuts', ([, shortcuts]) => {
+      const list = shortcuts as [string, Record<string, unknown>][];
+      const bound = list.map(([id, { description, preferred_trigger }]) => [
+        id,
+        { description: ['s', description], trigger_description: ['s', preferred_trigger ?? ''] },
+      ]);
+      return { shortcuts: ['a(sa{sv})', bound] };
+    });
+    methods.set('Session.Close', () => ['']);
+  }
+
+  /** Its answer comes as a signal. */
+  private serveRequest(
+    name: string,
+    makeResults: (body: unknown[], sender: string) => Record<string, unknown>,
+  ) {
+    this.bus.methods.set(name, (body, caller) => {
+      const sender = caller.slice(1).replaceAll('.', '_');
+      const { handle_token } = body.at(-1) as Record<string, unknown>;
+      const handle = `${path}/request/${sender}/${handle_token}`;
+      this.requests.push(name);
+      const response = this.answer === 'yes' ? [0, makeResults(body, sender)] : [1, {}];
+      // Before the answer to the call, as a quick desktop does it.
+      if (this.answer !== 'nothing')
+        this.bus.emit(handle, 'Request', 'Response', ['ua{sv}', ...response]);
+      return ['o', handle];
+    });
+  }
+}

@@ -1,0 +1,58 @@
+import { PlayedPortal } from 'test/stand-ins/portal';
+import { expect, test } from 'vitest';
+import { type BusMessage, MessageType, readMessages, writeMessage } from './bus-messages';
+import { Portal, PortalRefusal } from './portal';
+import { SessionBus } from './session-bus';
+
+test('values of every kind pass, in messages that come in pieces', () => {
+  const signature = 'ybnqiuxtdsogva{sv}a(ii)(sas)ay';
+  const body = [
+    ...[1, true, -2, 3, -4, 5, -6, 7, 0.5, 'Grüße, 世界', '/a/b', 'a{sv}'],
+    ...[['(sd)', ['in a variant', 1.5]], { one: ['s', 'text'], two: ['au', [1, 2]] }],
+    ...[[], ['more', ['and', 'more']], [1, 2, 3]],
+  ];
+  const message: BusMessage = { type: MessageType.signal, serial: 9, path: '/a', signature, body };
+  const read = structuredClone(message);
+  read.body[12] = ['in a variant', 1.5];
+  read.body[13] = { one: 'text', two: [1, 2] };
+
+  const bytes = Buffer.concat([writeMessage(message), writeMessage({ ...message, serial: 10 })]);
+  const seen: BusMessage[] = [];
+  let waiting = Buffer.alloc(0);
+  for (let at = 0; at < bytes.length; at += 7) {
+    const { messages, rest } = readMessages(Buffer.concat([waiting, bytes.subarray(at, at + 7)]));
+    seen.push(...messages);
+    waiting = Buffer.from(rest);
+  }
+  expect(seen).toEqual([read, { ...read, serial: 10 }]);
+  expect(() => readMessages(Buffer.from('HTTP/1.1 400 Bad Request'))).toThrow('no message');
+});
+
+test('the user answers a portal, ends its session, and the bus goes', async () => {
+  const desktop = await PlayedPortal.start();
+  const bus = await SessionBus.open(desktop.environment);
+  const portal = new Portal(bus, 'GlobalShortcuts');
+  let ended = 0;
+  const session = await portal.openSession(() => ended++);
+  expect(desktop.openSessions).toEqual([session.handle]);
+
+  const keys = [['talk', { description: ['s', 'Talk'], preferred_trigger: ['s', 'CTRL+a'] }]];
+  const bind = () => portal.request('BindShortcuts', 'oa(sa{sv})s', [session.handle, keys, '']);
+  expect(await bind()).toEqual({
+    shortcuts: [['talk', { description: 'Talk', trigger_description: 'CTRL+a' }]],
+  });
+  desktop.answer = 'no';
+  await expect(bind()).rejects.toThrow(PortalRefusal);
+  await expect(new Portal(bus, 'ScreenCast').property('version')).rejects.toThrow('There is no');
+
+  desktop.endSession(session.handle);
+  await expect.poll(() => ended).toBe(1);
+  desktop.answer = 'nothing';
+  const gone = expect(bind()).rejects.toThrow('The session bus is gone');
+  await expect.poll(() => desktop.requests.length).toBe(4);
+  await desktop.stop();
+  await gone;
+  await expect(bind()).rejects.toThrow('The session bus is gone');
+  await expect(SessionBus.open(desktop.environment)).rejects.toThrow();
+  await expect(SessionBus.open({})).rejects.toThrow('There is no session bus');
+});
