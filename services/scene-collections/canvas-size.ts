@@ -23,6 +23,7 @@ export function setCanvasSize({ baseWidth, baseHeight }: CanvasSize) {
   const now = videoSettings.baseResolution;
   if (baseWidth === now.baseWidth && baseHeight === now.baseHeight) return;
   videoSettings.setSettings({ baseWidth, baseHeight });
+  videoSettings.writeContexts();
   if (isUpright(baseWidth, baseHeight) === isUpright(now.baseWidth, now.baseHeight)) return;
   if (!isOutputRunning()) return turnOutput();
   const end = outputChanges().pipe(first(() => !isOutputRunning()));

@@ -272,6 +272,9 @@ test('a collection brings its canvas, also while live; what goes out turns along
   const load = async (id: string) => {
     await collections.load(id);
     const { baseRes, outputRes } = videoSettings.values.horizontal;
+    // The first frame with the collection's scenes is already composed on it.
+    const { baseWidth, baseHeight } = videoSettings.contexts.horizontal!.video;
+    expect(`${baseWidth}x${baseHeight}`).toBe(baseRes);
     return `${baseRes} to ${outputRes}`;
   };
   expect(await load(large)).toBe('2560x1440 to 1280x720');

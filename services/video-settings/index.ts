@@ -227,6 +227,15 @@ export class VideoSettingsService extends StatefulService<VideoSettingsState> {
     return hasChanged;
   }
 
+  /** For what must not be drawn on canvases as they were before. */
+  writeContexts() {
+    clearTimeout(this.writeTimer);
+    for (const display of displays) this.writeContext(display);
+    if (this.syncsAfterWrite) this.syncFPSSettings();
+    this.syncsAfterWrite = false;
+    this.refreshCategories();
+  }
+
   shutdown() {
     this.writeContexts();
     for (const display of displays) {
@@ -247,14 +256,6 @@ export class VideoSettingsService extends StatefulService<VideoSettingsState> {
   private change(patch: Partial<VideoInfo>, display: CanvasDisplay) {
     if (this.state[display]) this.SET_SETTINGS(patch, display);
     this.dualOutputService.setVideoSetting(patch, display);
-  }
-
-  private writeContexts() {
-    clearTimeout(this.writeTimer);
-    for (const display of displays) this.writeContext(display);
-    if (this.syncsAfterWrite) this.syncFPSSettings();
-    this.syncsAfterWrite = false;
-    this.refreshCategories();
   }
 
   private writeContext(display: CanvasDisplay) {
