@@ -16,8 +16,8 @@ export default defineConfig({
   resolve: { tsconfigPaths: true },
   test: {
     expect: { poll: { timeout: 20_000 } },
-    // No test reaches the key ring of whoever runs it.
-    env: { DBUS_SESSION_BUS_ADDRESS: 'disabled:' },
+    // No test reaches the key ring of whoever runs it, nor asks their desktop for anything.
+    env: { DBUS_SESSION_BUS_ADDRESS: 'disabled:', WAYLAND_DISPLAY: '' },
     projects: [
       {
         extends: true,

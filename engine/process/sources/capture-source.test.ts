@@ -39,6 +39,7 @@ beforeAll(async () => {
   })();
 });
 afterEach(() => {
+  vi.stubEnv('WAYLAND_DISPLAY', '');
   studio.apply({ op: 'drop-source', handle });
   for (const window of windows.splice(0)) window.close();
 });
@@ -108,7 +109,9 @@ test.each([
   { target: '', message: 'window_placeholder_waiting_message' },
   { target: 'monitor:gone:', message: 'screen_placeholder_message' },
   { target: 'game:1', message: 'auto_placeholder_message' },
-])('without a picture, "$target" shows the text for it', async ({ target, message }) => {
+  { target: 'monitor:0', message: 'screen_placeholder_message', wayland: 'wayland-0' },
+])('without a picture, "$target" shows the text for it', async ({ target, message, wayland }) => {
+  vi.stubEnv('WAYLAND_DISPLAY', wayland);
   studio.program(null);
   await eventually(() => expect(colourAt(80, 45)).toBe(0));
   capture('screen_capture', { capture_source_list: target, [message]: '█████' });

@@ -1,4 +1,5 @@
 import type { InputState, Settings, SourceAction } from 'engine/protocol';
+import { isWaylandSession } from 'util/desktop/wayland';
 import { parseWindowId } from 'util/desktop/windows';
 import { DesktopPicture } from '../desktop/desktop-picture';
 import { type OpenSubject, screenSubject, windowSubject } from '../desktop/subjects';
@@ -73,7 +74,8 @@ export class CaptureSource implements PictureSource {
     this.target = target;
     this.choice?.close();
     this.choice = null;
-    this.show(target.startsWith('monitor:') ? screenSubject(target) : null);
+    const isOnX = target.startsWith('monitor:') && !isWaylandSession();
+    this.show(isOnX ? screenSubject(target) : null);
     const wanted = target === anyGame ? 'game' : parseWindowId(target);
     if (!wanted) return;
     this.choice = new WindowChoice(this.tools.windows, wanted, number =>
