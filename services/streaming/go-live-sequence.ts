@@ -58,15 +58,7 @@ export class GoLiveSequence {
 
   /** Without settings it is unattended, and takes the saved ones. */
   run(given?: GoLiveSettingsRecord) {
-    const run = this.runToItsEnd(given);
-    this.ended = run.catch(() => {});
-    return run;
-  }
-
-  private async runToItsEnd(given?: GoLiveSettingsRecord) {
-    this.isRunning = true;
-    this.isWanted = this.userService.watchAccount();
-    try {
+    return this.runToItsEnd(async () => {
       this.channels.abandonReading();
       this.transmission.targets.forgetRelay();
       // Its answer would put the broadcast of the last stream in the place of the new one.
@@ -75,6 +67,37 @@ export class GoLiveSequence {
       this.streaming.UPDATE_STREAM_INFO({ isUnderWay: true });
       if (!given) await this.channels.readAgain();
       if (this.isWanted()) await this.runChecklist(this.takeSettings(given), !given);
+    });
+  }
+
+  /**
+   * For who goes live at once after a start that led nowhere, which has ended the broadcasts of these
+   * platforms. Rejected as `Transmission.start` is, and when it is given up.
+   */
+  startWith(unprepared: PlatformName[]) {
+    return this.runToItsEnd(async () => {
+      const { streaming } = this;
+      streaming.UPDATE_STREAM_INFO({ isUnderWay: true });
+      const settings = streaming.state.info.settings ?? streaming.views.settings;
+      for (const platform of unprepared) {
+        await this.preparePlatform(platform, settings, true);
+        if (!this.isWanted()) throw new Error('The start was given up');
+      }
+      await this.transmission.start(streaming.views);
+    });
+  }
+
+  private runToItsEnd(steps: () => Promise<void>) {
+    const run = this.follow(steps);
+    this.ended = run.catch(() => {});
+    return run;
+  }
+
+  private async follow(steps: () => Promise<void>) {
+    this.isRunning = true;
+    this.isWanted = this.userService.watchAccount();
+    try {
+      await steps();
     } finally {
       this.isRunning = false;
       this.streaming.UPDATE_STREAM_INFO({ isUnderWay: false });
@@ -90,12 +113,6 @@ export class GoLiveSequence {
   /** The step under way is the last. */
   abandon() {
     this.isWanted = () => false;
-  }
-
-  /** For who goes live at once after a start that led nowhere, which has ended their broadcasts. */
-  async prepareAnew(platforms: PlatformName[]) {
-    const settings = this.streaming.state.info.settings ?? this.streaming.views.settings;
-    for (const platform of platforms) await this.preparePlatform(platform, settings, true);
   }
 
   get unpreparedPlatforms(): PlatformName[] {

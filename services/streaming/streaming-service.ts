@@ -227,8 +227,8 @@ export class StreamingService extends StatefulService<StreamingServiceState> {
     if (sequence.isRunning) return;
     const isNew = !transmission.isStarting && !this.isStreaming;
     const unprepared = isNew ? sequence.unpreparedPlatforms : [];
-    if (unprepared.length > 0) await sequence.prepareAnew(unprepared);
-    await transmission.start(this.views);
+    if (unprepared.length > 0) await sequence.startWith(unprepared);
+    else await transmission.start(this.views);
   }
 
   /**
