@@ -159,10 +159,17 @@ export class InputSound {
     return this.queues.size > 0;
   }
 
-  /** Takes what is heard from that position on, before any filter. */
-  read(position: number) {
+  /** Also without a sound: what is set piles up until it is forgotten. */
+  moveTo(position: number) {
     this.position = position - Math.round(this.delayMs * samplesPerMs);
-    this.states.forget(this.position);
+    const { program, stream, recording } = this.shares;
+    for (const course of [this.states, this.fader, program, stream, recording]) {
+      course.forget(this.position);
+    }
+  }
+
+  /** Takes what is heard now, before any filter. */
+  read() {
     const start = this.position + this.filters.latency;
     this.block.fill(0);
     for (const queue of this.queues) {

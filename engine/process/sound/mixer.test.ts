@@ -1,5 +1,8 @@
+import { setFlagsFromString } from 'node:v8';
+import { runInNewContext } from 'node:vm';
 import type { MixedBlock } from 'engine/process/parts';
 import type { FilterState, InputState } from 'engine/protocol';
+import { sleep } from 'util/time';
 import { describe, expect, test } from 'vitest';
 import { input, program } from '../pictures/records.fixture';
 import { Mixer } from './mixer';
@@ -240,4 +243,24 @@ test('levels hold the gain of the fader, also while muted, and tell silence apar
     inputPeak: quiet,
     magnitude: quiet,
   });
+});
+
+test('what a source was set to before is let go, also of one without a sound', async () => {
+  const mixer = new Mixer(0);
+  const former = [0, 1].map(handle => {
+    const state = { ...plain };
+    mixer.apply({ op: 'put-source', handle, state });
+    return new WeakRef(state);
+  });
+  mixer.open(1);
+  for (const handle of [0, 1]) {
+    mixer.apply({ op: 'put-source', handle, state: { ...plain } }, 1000);
+  }
+  for (let now = 0; now < 2000; now += 10) mixer.advance(now);
+
+  setFlagsFromString('--expose_gc');
+  const collectGarbage: () => void = runInNewContext('gc');
+  await sleep(0);
+  collectGarbage();
+  expect(former.map(state => state.deref())).toEqual([undefined, undefined]);
 });

@@ -206,7 +206,8 @@ export class Mixer {
   private mix() {
     const time = this.position / samplesPerMs;
     const open = [...this.inputs].filter(([, input]) => input.isOpen);
-    for (const [, input] of open) input.read(this.position);
+    for (const input of this.inputs.values()) input.moveTo(this.position);
+    for (const [, input] of open) input.read();
 
     const audible = open.filter(([, input]) => input.isAudible);
     const byName = new Map(audible.map(([, input]) => [input.name, input]));

@@ -56,6 +56,10 @@ export class GainCourse {
     return from + (to - from) * Math.min(1, Math.max(0, (position - start) / length));
   }
 
+  forget(position: number) {
+    this.ramps.forget(position);
+  }
+
   /** Null when nothing is left to hear. What passes whole stays the same block. */
   pass(block: Float32Array, position: number): Float32Array | null {
     if (this.isSteady(1, position)) return block;
@@ -65,7 +69,6 @@ export class GainCourse {
 
   /** False when nothing is left to hear: the block is then as it was. */
   apply(block: Float32Array, position: number): boolean {
-    this.ramps.forget(position);
     if (this.isSteady(0, position)) return false;
     if (this.isSteady(1, position)) return true;
     for (let index = 0; index < block.length; index += channels) {
