@@ -23,7 +23,7 @@ export class StreamOutputs {
   /** As it was at the start: a logout can end the mode while both streams run. */
   isDual = false;
 
-  /** Of the streams that have not stopped. */
+  /** Of the streams that have not stopped, from the order to start on. */
   private statuses = new Map<CanvasDisplay, EStreamingState>();
   /** What the vertical stream does once the horizontal one has done it. */
   private verticalWaitsTo: 'start' | 'stop' | null = null;
@@ -37,6 +37,7 @@ export class StreamOutputs {
   start(canvases: readonly CanvasDisplay[]) {
     const { contexts } = this.videoSettingsService;
     this.isDual = this.streamingService.views.isDualOutputMode;
+    this.statuses = new Map([[this.isDual ? canvases[0] : 'horizontal', Starting]]);
     this.verticalWaitsTo = this.isDual && canvases.length > 1 ? 'start' : null;
     NodeObs.OBS_service_setVideoInfo(contexts.horizontal, 'horizontal');
     if (!this.isDual) return NodeObs.OBS_service_startStreaming();

@@ -185,6 +185,15 @@ test('in dual output the vertical stream follows the horizontal one, and counts 
   ]);
 });
 
+test('a vertical stream alone can be stopped before the engine has answered', async () => {
+  const { streaming, streamSettings, takeOrders } = await startDualOutput();
+  const youtube = { enabled: true, useCustomFields: false, display: 'vertical' } as const;
+  streamSettings.setGoLiveSettings({ platforms: { youtube } });
+  streaming.finishStartStreaming().catch(() => {});
+  void streaming.stopStreaming();
+  expect(takeOrders()).toEqual(['startStreaming vertical', 'stopStreaming false vertical']);
+});
+
 test('in dual output a failure stops both streams, and leaves nothing for the next', async () => {
   const { streaming, stream, takeOrders, handOutKeys } = await startDualOutput();
   const failed = expect(streaming.finishStartStreaming()).rejects.toThrow();
