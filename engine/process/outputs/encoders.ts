@@ -31,10 +31,10 @@ interface SharedEncoder {
   encoderOf: FeedRequest['encoderOf'];
   encoder: Encoder;
   /** Everyone who gets its packets, also those who only wait for their last ones. */
-  feeds: Map<Feed, Interleaver>;
-  /** Those who want more than what has gone in, and whose picture they show. */
-  users: Map<Feed, FeedRequest['picture']>;
-  /** What it encodes, also for its last packets: with a stream among its users, only what that may show. */
+  feeds: Map<Feed, { interleaver: Interleaver; picture: FeedRequest['picture'] }>;
+  /** Those who want more than what has gone in. */
+  users: Set<Feed>;
+  /** What it encodes: while a stream gets its packets, only what that may show. */
   picture: FeedRequest['picture'];
 }
 
@@ -102,10 +102,9 @@ export class Encoders {
       missing.length > 0
         ? this.encodeSound({ ...request, sound: missing }, feed, interleaver)
         : null;
-    shared.feeds.set(feed, interleaver);
-    shared.users.set(feed, request.picture);
+    shared.feeds.set(feed, { interleaver, picture: request.picture });
+    shared.users.add(feed);
     this.choosePicture(shared);
-    this.tellNeeds();
 
     const begin = running?.encoder.nextKeyframe(performance.now());
     if (begin) feed.startAt(begin);
@@ -148,8 +147,9 @@ export class Encoders {
   }
 
   private choosePicture(shared: SharedEncoder) {
-    if (shared.users.size === 0) return;
-    shared.picture = [...shared.users.values()].includes('stream') ? 'stream' : 'recording';
+    const isStreamed = [...shared.feeds.values()].some(({ picture }) => picture === 'stream');
+    shared.picture = isStreamed ? 'stream' : 'recording';
+    this.tellNeeds();
   }
 
   private start(request: FeedRequest): SharedEncoder {
@@ -157,21 +157,21 @@ export class Encoders {
       context: request.context,
       encoderOf: request.encoderOf,
       feeds: new Map(),
-      users: new Map(),
+      users: new Set(),
       picture: request.picture,
       encoder: new Encoder(request.video, request.sound, {
         onStart: time => {
           for (const feed of shared.feeds.keys()) feed.startAt(time);
         },
         onPacket: packet => {
-          for (const interleaver of shared.feeds.values()) interleaver.push(0, packet);
+          for (const { interleaver } of shared.feeds.values()) interleaver.push(0, packet);
         },
         warn: this.warn,
         onEnd: failure => {
           this.shared = this.shared.filter(other => other !== shared);
           shared.users.clear();
           this.tellNeeds();
-          for (const [feed, interleaver] of shared.feeds) {
+          for (const [feed, { interleaver }] of shared.feeds) {
             if (failure) feed.end(failure);
             else interleaver.end(0);
           }
@@ -183,10 +183,9 @@ export class Encoders {
   }
 
   private leave(shared: SharedEncoder, feed: Feed) {
-    if (!shared.users.delete(feed)) return;
+    const wasLast = shared.users.delete(feed) && shared.users.size === 0;
+    if (wasLast) shared.encoder.finish(performance.now());
     this.choosePicture(shared);
-    if (shared.users.size === 0) shared.encoder.finish(performance.now());
-    this.tellNeeds();
   }
 
   private encodeSound({ sound, picture }: FeedRequest, feed: Feed, interleaver: Interleaver) {

@@ -1,0 +1,62 @@
+import type { RenderingMode } from 'engine/protocol';
+import { expect, test } from 'vitest';
+import { Encoders } from './encoders';
+import { type Packet, pictureTrack } from './packets';
+import { encoder, track } from './requests.fixture';
+import { TestSignal, testCanvas } from './signal.fixture';
+import type { Needs } from './thread-messages';
+
+test('a stream that ends before its recording gets only its own pictures to the last one', async () => {
+  let needs: Needs = { pictures: [], sound: false };
+  const encoders = new Encoders(
+    changed => {
+      needs = changed;
+    },
+    () => {},
+  );
+  /** When each picture was composed, and for whom. */
+  const composed = new Map<number, RenderingMode>();
+  const signal = new TestSignal([testCanvas], {
+    wants: () => needs.pictures.length > 0,
+    onPicture(picture) {
+      const [{ mode }] = needs.pictures;
+      composed.set(Math.round(picture.time), mode);
+      encoders.writePicture({ ...picture, mode, hold: () => () => {} });
+    },
+    onSound: block => encoders.writeSound(block),
+  });
+
+  const join = (picture: 'stream' | 'recording') => {
+    const packets: Packet[] = [];
+    let end = () => {};
+    const ended = new Promise<void>(resolve => {
+      end = resolve;
+    });
+    const common = {
+      context: testCanvas.contextId,
+      encoderOf: 'stream',
+      video: encoder(),
+    } as const;
+    const { stop } = encoders.join(
+      { ...common, picture, sound: [track] },
+      { onStart() {}, onPacket: packet => packets.push(packet), onEnd: end },
+    );
+    return { packets, ended, stop };
+  };
+
+  const stream = join('stream');
+  const recording = join('recording');
+  // As a collection that is opened while live has it.
+  encoders.renderApart(true);
+  await expect.poll(() => stream.packets.length).toBeGreaterThan(30);
+  stream.stop();
+  await stream.ended;
+  await expect.poll(() => needs.pictures[0].mode).toBe('recording');
+  recording.stop();
+  await recording.ended;
+  signal.close();
+
+  const pictures = stream.packets.filter(packet => packet.track === pictureTrack);
+  const seen = new Set(pictures.map(({ time }) => composed.get(Math.round(time))));
+  expect([...seen]).toEqual(['stream']);
+});
