@@ -8,12 +8,16 @@ import { toNumber, toText } from '../setting-values';
 import type { Film } from './transition-layers';
 import type { Run } from './transition-runs';
 
+/** For a file on a disk that sleeps, or on a share that is away: the old scene stays on air meanwhile. */
+const longestOpeningMs = 5000;
+
 /** A film that covers the change of scenes. The run lasts as long as the film. */
 export class StingerRun implements Run {
   private movie: Movie | null = null;
   private sink: SoundSink | null = null;
   private seconds = 0;
   private hasEnded = false;
+  private readonly begunAt = performance.now();
 
   constructor(
     private readonly compositor: Compositor,
@@ -26,6 +30,10 @@ export class StingerRun implements Run {
   }
 
   progress() {
+    const isOpening = !this.movie?.position;
+    if (isOpening && performance.now() - this.begunAt > longestOpeningMs) {
+      this.end('It was not open in time');
+    }
     if (this.hasEnded) return 1;
     // The last moment belongs to the end of the film, not to its clock.
     return this.movie && this.seconds > 0 ? Math.min(0.999, this.movie.position / this.seconds) : 0;
@@ -49,6 +57,12 @@ export class StingerRun implements Run {
     this.sink = null;
   }
 
+  private end(error: string | null) {
+    if (this.hasEnded) return;
+    this.hasEnded = true;
+    if (error) this.warn(`${toText(this.settings.path)} can't be played: ${error}`);
+  }
+
   private async play(file: string) {
     const input = mediaInput({ file })!;
     try {
@@ -57,13 +71,11 @@ export class StingerRun implements Run {
       this.seconds = info.seconds ?? 0;
       if (info.hasSound) this.sink = this.openSound();
       const options = { input, info, loops: false, speed: 1, from: 0, deinterlace: null };
-      this.movie = new Movie(this.compositor, this.media, options, this.sink, error => {
-        if (error) this.warn(`${file} can't be played: ${error}`);
-        this.hasEnded = true;
-      });
+      this.movie = new Movie(this.compositor, this.media, options, this.sink, error =>
+        this.end(error),
+      );
     } catch (error) {
-      this.warn(`${file} can't be played: ${(error as Error).message}`);
-      this.hasEnded = true;
+      this.end((error as Error).message);
     }
   }
 }
