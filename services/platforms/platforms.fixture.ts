@@ -15,6 +15,7 @@ import type { PlatformName } from '.';
 
 const loadPlatformServices = (): Promise<object>[] => [
   import('services/api/jsonrpc'),
+  import('services/app'),
   import('services/diagnostics'),
   import('services/dismissables'),
   import('services/grow'),

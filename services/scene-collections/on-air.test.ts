@@ -1,8 +1,10 @@
 import type { EditorCommandsService } from 'services/editor-commands';
+import { enterModes, type Mode, modes } from 'services/modes.fixture';
 import type { PageHoldsService } from 'services/page-holds';
 import type { SceneItem } from 'services/scenes';
 import { ERecordingState, EStreamingState, type StreamingService } from 'services/streaming';
 import type { ThemeAuditService } from 'services/theme-audit';
+import type { TransitionsService } from 'services/transitions';
 import { followEngineModel } from 'test/helpers/engine-model';
 import { beforeEach, expect, test, vi } from 'vitest';
 import { type Collections, startCollections } from './collections.fixture';
@@ -29,20 +31,16 @@ const setLive = (isLive: boolean) =>
   streaming().SET_STREAMING_STATUS(isLive ? EStreamingState.Live : EStreamingState.Offline);
 
 /** Each leaves the item on air. */
-const modes: Record<string, (item: SceneItem) => unknown> = {
-  'one canvas'() {},
-  'dual output': () => studio.dualOutput.setDualOutputMode(true, true),
-  async 'dual output that was tried once'() {
-    await studio.dualOutput.setDualOutputMode(true, true);
-    await studio.dualOutput.setDualOutputMode(false, true);
-  },
+const ways: Record<string, (item: SceneItem) => unknown> = {
+  ...Object.fromEntries(
+    Object.keys(modes).map(name => [name, () => enterModes(studio.getService, [name as Mode])]),
+  ),
+  'all modes together': () => enterModes(studio.getService),
   'a scene inside the live one'(item) {
     const outer = studio.scenes.createScene('Outer');
     outer.addSource(item.sceneId);
     outer.makeActive();
   },
-  'selective recording': () => streaming().setSelectiveRecording(true),
-  'a live stream': () => setLive(true),
 };
 
 const commands = () => studio.getService<EditorCommandsService>('EditorCommandsService');
@@ -66,16 +64,19 @@ const acts: Record<string, { act(item: SceneItem): unknown; left: string[] }> = 
   },
 };
 
-const cases = Object.keys(modes).flatMap(mode => Object.keys(acts).map(act => ({ mode, act })));
+const cases = Object.keys(ways).flatMap(way => Object.keys(acts).map(act => ({ way, act })));
 
 test.each(cases)(
-  'what is gone for the user is gone for viewers: $act, $mode',
-  async ({ mode, act }) => {
+  'what is gone for the user is gone for viewers: $act, $way',
+  async ({ way, act }) => {
     const item = studio.scenes.views.activeScene!.createAndAddSource('Film', 'ffmpeg_source');
-    await modes[mode](item);
+    await ways[way](item);
     expect(readOnAir()).toEqual(['Film']);
     await acts[act].act(item);
-    expect(readOnAir()).toEqual(acts[act].left);
+    const transitions = studio.getService<TransitionsService>('TransitionsService');
+    // There an edit goes on air with the next change of scene.
+    if (transitions.state.studioMode) await transitions.executeStudioModeTransition();
+    await expect.poll(() => readOnAir()).toEqual(acts[act].left);
   },
 );
 

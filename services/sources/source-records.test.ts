@@ -1,6 +1,7 @@
 import { join } from 'node:path';
 import type { ClipboardService } from 'services/clipboard';
 import type { EditorCommandsService } from 'services/editor-commands';
+import { enterModes } from 'services/modes.fixture';
 import type { OverlaysPersistenceService } from 'services/scene-collections';
 import { type Collections, startCollections } from 'services/scene-collections/collections.fixture';
 import { makeFolder } from 'test/helpers/folder';
@@ -73,7 +74,15 @@ function copyFilm() {
   clipboard.copy();
 }
 
-test.each([
+const ways: {
+  way: string;
+  carry(): unknown;
+  /** On which the source is heard, when it is a device. */
+  channel?: number;
+  isCopy?: boolean;
+  except?: object;
+  isBusy?: boolean;
+}[] = [
   { way: 'a save and a load', carry: () => studio.collections.load(studio.activeId()) },
   {
     way: 'a removal that is undone',
@@ -133,12 +142,18 @@ test.each([
       await studio.collections.loadOverlay(path, 'Theme');
     },
   },
-])('a source is the same after $way', async ({ carry, channel, isCopy = false, except }) => {
-  if (channel) studio.sources.views.getSourceByChannel(channel)!.remove();
-  const { sourceId } = makeFilm(channel);
-  const before = describeFilm();
-  await carry();
-  expect(describeFilm()).toEqual({ ...before, ...except });
-  expect(findFilm().sourceId !== sourceId).toBe(isCopy);
-  expect(studio.hotkeys.getBoundHotkeys()).toHaveLength(1);
-});
+];
+
+test.each(ways.flatMap(way => [way, { ...way, way: `${way.way}, in all modes`, isBusy: true }]))(
+  'a source is the same after $way',
+  async ({ carry, channel, isCopy = false, except, isBusy }) => {
+    if (isBusy) await enterModes(studio.getService);
+    if (channel) studio.sources.views.getSourceByChannel(channel)!.remove();
+    const { sourceId } = makeFilm(channel);
+    const before = describeFilm();
+    await carry();
+    expect(describeFilm()).toEqual({ ...before, ...except });
+    expect(findFilm().sourceId !== sourceId).toBe(isCopy);
+    expect(studio.hotkeys.getBoundHotkeys()).toHaveLength(1);
+  },
+);

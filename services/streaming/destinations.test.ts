@@ -1,3 +1,4 @@
+import { enterModes, type Mode } from 'services/modes.fixture';
 import type { PlatformName } from 'services/platforms';
 import type { FacebookService } from 'services/platforms/facebook';
 import type { YoutubeService } from 'services/platforms/youtube';
@@ -186,8 +187,22 @@ const evenings: Evening[] = [
   },
 ];
 
-test.each(evenings)('$name', async ({ linked, begin, said, engine, reached, told }) => {
+/** Where a stream goes doesn't depend on these. */
+const otherModes: Mode[] = [
+  'dual output that was tried once',
+  'selective recording',
+  'studio mode',
+  'a recording',
+];
+
+const allEvenings = evenings.flatMap(evening => [
+  { ...evening, modes: [] },
+  { ...evening, name: `${evening.name}, in all other modes`, modes: otherModes },
+]);
+
+test.each(allEvenings)('$name', async ({ linked, begin, said, engine, reached, told, modes }) => {
   const studio = await startGoingLive(...linked);
+  await enterModes(studio.getService, modes);
   const { online, streaming, getPlatformService } = studio;
   await streaming.prepopulateInfo(streaming.views.linkedPlatforms);
   await begin(studio);

@@ -6,9 +6,17 @@ import type { RenderingMode } from 'engine/protocol';
 export async function followEngineModel() {
   // Each studio of a test file loads the binding anew.
   const { journal } = await import('engine/binding/journal');
+  const { takeReport } = await import('engine/binding/reports');
   const model = new Model();
   journal.connect(changes => {
-    for (const change of changes) model.apply(change);
+    for (const change of changes) {
+      model.apply(change);
+      if (change.op !== 'put-source' || change.state.kind !== 'transition') continue;
+      const { handle, state } = change;
+      // A transition that is begun has ended at once.
+      const report = 'transition-stopped';
+      if (state.towards) setImmediate(takeReport, { report, handle, run: state.towards.run });
+    }
   });
   return {
     /** The sources on air by their ids, seen or only heard, those in scenes of the program at any depth. */

@@ -70,19 +70,6 @@ const outputs = [
   { start: 'goLive', status: 'streamingStatus', runs: 'live', end: 'End Stream' },
 ];
 
-test.each(modes)('in $name every output can be ended', async ({ enter, leave }) => {
-  for (const { start, status, runs } of outputs) {
-    await call('StreamingService', start);
-    await reaches('StreamingService', { [status]: runs });
-  }
-  onTestFinished(async () => void (await leave()));
-  await enter();
-  for (const { end, status } of outputs) {
-    await page.getByRole('button', { name: end, exact: true }).click();
-    await reaches('StreamingService', { [status]: 'offline' });
-  }
-});
-
 const editing = [
   {
     service: 'TransitionsService',
@@ -98,14 +85,30 @@ const editing = [
   },
 ];
 
+test.each(modes)('in $name every output can be ended', async ({ enter, leave }) => {
+  for (const { start } of editing) await start();
+  for (const { start, status, runs } of outputs) {
+    await call('StreamingService', start);
+    await reaches('StreamingService', { [status]: runs });
+  }
+  onTestFinished(async () => void (await leave()));
+  await enter();
+  for (const { end, status } of outputs) {
+    await page.getByRole('button', { name: end, exact: true }).click();
+    await reaches('StreamingService', { [status]: 'offline' });
+  }
+});
+
 test.each(['nobody', 'a user'])(
   'with %s logged in each mode of editing can be ended',
   async who => {
     if (who === 'a user') await setAccount(studio);
     for (const _ of ['closed navigation', 'open navigation']) {
-      for (const { service, start, state, end } of editing) {
+      for (const { service, start, state } of editing) {
         await start();
         await reaches(service, { [state]: true });
+      }
+      for (const { service, state, end } of editing) {
         await end().click();
         await reaches(service, { [state]: false });
       }
