@@ -44,6 +44,15 @@ test('a line begins on the side of its script, and no letter is cut off', async 
   expect(await markOf('mm!')).toBe('right');
 });
 
+test.each(['Z\u0344\u0308\u0351', '\u0645\u0631\u0316\u0316\u0316'])(
+  'accents and tails of "%s" are whole, however far they reach',
+  async letters => {
+    const count = async (text: string) =>
+      (await drawText(text, { ...style, size: 72 }))!.pixels.filter(value => value > 0).length;
+    expect(await count(letters)).toBe(await count(`\n\n\n${letters}\n\n\n`));
+  },
+);
+
 test('a line that is wider than any picture goes on in the next one', async () => {
   const line = (await drawText('W', style))!;
   const long = (await drawText('news '.repeat(1000), style))!;

@@ -59,10 +59,14 @@ export async function drawText(text: string, style: TextStyle): Promise<DecodedP
   const reaches = lines.map(line => measureReach(scratch, line));
   const left = Math.ceil(Math.max(...reaches.map(reach => reach.left)));
   const right = Math.max(...reaches.map(reach => reach.right));
+  // Stacked accents and deep tails, often of another font, reach out of the first and the last line.
+  const above = Math.ceil(Math.max(0, reaches[0].up - fontBoundingBoxAscent));
+  const below = Math.ceil(Math.max(0, reaches.at(-1)!.down - fontBoundingBoxDescent));
   if (!style.extent && right === 0) return null;
   const width = style.extent?.width ?? Math.min(left + Math.ceil(right), mostPixelsASide);
   const mostHeight = Math.min(mostPixelsASide, Math.floor(mostPixels / width));
-  const height = style.extent?.height ?? Math.min(lines.length * lineHeight, mostHeight);
+  const fullHeight = above + lines.length * lineHeight + below;
+  const height = style.extent?.height ?? Math.min(fullHeight, mostHeight);
 
   const canvas = createCanvas(width, height);
   const context = canvas.getContext('2d');
@@ -70,7 +74,7 @@ export async function drawText(text: string, style: TextStyle): Promise<DecodedP
   context.fillStyle = cssColour(style.colour);
   context.textAlign = 'left';
   for (const [index, line] of lines.entries()) {
-    const top = index * lineHeight;
+    const top = above + index * lineHeight;
     if (top >= height) break;
     context.direction = rightToLeft.test(line) ? 'rtl' : 'ltr';
     context.fillText(line, left, top + fontBoundingBoxAscent);
@@ -82,10 +86,12 @@ type Measure = Pick<SKRSContext2D, 'measureText'>;
 
 /** From the point where the text begins. Slanted and swung letters reach over their own width. */
 function measureReach(context: Measure, text: string) {
-  const { width, actualBoundingBoxLeft, actualBoundingBoxRight } = context.measureText(text);
+  const metrics = context.measureText(text);
   return {
-    left: Math.max(0, actualBoundingBoxLeft),
-    right: Math.max(width, actualBoundingBoxRight),
+    left: Math.max(0, metrics.actualBoundingBoxLeft),
+    right: Math.max(metrics.width, metrics.actualBoundingBoxRight),
+    up: metrics.actualBoundingBoxAscent,
+    down: metrics.actualBoundingBoxDescent,
   };
 }
 
