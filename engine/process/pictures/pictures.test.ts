@@ -37,12 +37,14 @@ test('a canvas shows the scenes of its program, at any depth, and each change of
   expect(pixelAt(first, 210, 10), 'an item of another canvas').toEqual([0, 0, 0]);
 
   // As a mouse leaves it: at its own size it would be blurred there.
-  studio.scene(10, [{ source: 1, x: 0.5, y: 0.4 }]);
-  const dragged = await next();
-  expect([20, 21].map(x => pixelAt(dragged, x, 10))).toEqual([
-    [0, 0, 0],
-    [255, 0, 0],
-  ]);
+  for (const placement of [{ x: 0.5 }, { x: 50.5, rotation: 90 }]) {
+    studio.scene(10, [{ source: 1, y: 0.4, ...placement }]);
+    const dragged = await next();
+    expect([20, 21].map(x => pixelAt(dragged, x, 10))).toEqual([
+      [0, 0, 0],
+      [255, 0, 0],
+    ]);
+  }
   studio.scene(10, [{ source: 1 }]);
 
   studio.input(1, 'color_source', { color: green, width: 100, height: 50 });
