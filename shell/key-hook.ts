@@ -49,6 +49,9 @@ export class KeyHook {
     else this.bound.delete(combination);
   }
 
+  /** An X server gives every key that is bound, and asks nobody. */
+  settle() {}
+
   async stop() {
     const { server } = this;
     this.server = null;

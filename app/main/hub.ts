@@ -6,11 +6,12 @@ import type { OpenWindow, WindowOrders } from 'shell/client/desktop';
 import type { ErrorReport, ReportContext } from 'shell/client/error-reports';
 import type { OverlayHandle, OverlayOrders } from 'shell/client/game-overlay';
 import type { GuestCallback, GuestInfo, GuestResponse } from 'shell/client/guest-messages';
+import type { KeyRequest } from 'shell/client/key-hook';
 import type { TouchBarItem, TouchBarLook } from 'shell/client/touch-bar';
 import type { WindowOrder } from 'shell/client/window';
 import { DisplaySleepBlocker } from 'shell/display-sleep';
 import type { EmbeddedPageOptions, EmbeddedPageOrders, PartitionOrder } from 'shell/embedded/types';
-import { KeyHook } from 'shell/key-hook';
+import { type GlobalKeys, startGlobalKeys } from 'shell/global-keys';
 import { TouchBars } from 'shell/touch-bars';
 import type { FileDialog, Shell, ShellWindow } from 'shell/types';
 import type { Area } from 'util/rect';
@@ -69,11 +70,13 @@ export class Hub {
     const { worker, shell, windows, log, crashLog, storedData, shutdown } = parts;
     this.calls = new ServiceCalls(worker, log.info);
     this.state = new StateRelay(worker, log.info);
-    const keyHook = new KeyHook({
-      display: process.env.DISPLAY,
-      onKey: (combination, type) => worker.send('key-hook-event', combination, type),
-      log: log.error,
-    });
+    let globalKeys: Promise<GlobalKeys> | undefined;
+    const startKeys = () =>
+      startGlobalKeys({
+        onKey: (combination, type) => worker.send('key-hook-event', combination, type),
+        onDesktopKeys: keys => worker.send('key-hook-desktop', keys),
+        log: log.error,
+      });
     const displaySleep = new DisplaySleepBlocker(process.env.DISPLAY, log.error);
     const touchBars = new TouchBars((id, value) => worker.send('touch-bar-input', id, value));
     const meters = new MeterRelay(worker);
@@ -151,10 +154,14 @@ export class Hub {
       },
       'touch-bar-set': (windowId: string, items: TouchBarItem[]) => touchBars.set(windowId, items),
       'touch-bar-change': (id: string, look: TouchBarLook) => touchBars.change(id, look),
-      'key-hook-start': () => keyHook.start(),
-      'key-hook-bind': (combination: string, isBound: boolean) =>
-        keyHook.setBound(combination, isBound),
-      'key-hook-stop': () => keyHook.stop(),
+      'key-hook-start': () => {
+        globalKeys ??= startKeys();
+      },
+      'key-hook-bind': async (combination: string, isBound: boolean) =>
+        (await globalKeys)?.setBound(combination, isBound),
+      'key-hook-settle': async (keys: KeyRequest[], isAgain: boolean) =>
+        (await globalKeys)?.settle(keys, isAgain),
+      'key-hook-stop': async () => (await globalKeys)?.stop(),
       'choose-files': (dialog: FileDialog) => chooseFiles(dialog, windows.main),
       'embedded-open': (id: string, options: EmbeddedPageOptions) =>
         embedded.open(worker, id, options),

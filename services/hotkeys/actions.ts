@@ -20,6 +20,8 @@ export interface HotkeyAction {
   description(entityId: string): string;
   down(entityId: string): unknown;
   up?(entityId: string): unknown;
+  /** `up` puts something on air, so it takes a key that was really let go. */
+  upReveals?: boolean;
   /** What the key would bring about is so already: it does nothing. */
   isActive?(entityId: string): boolean;
   /** Whether the action is offered at all. */
@@ -163,7 +165,12 @@ export const SOURCE_ACTIONS = {
         down: unmute,
         isActive: id => getSource(id)?.muted === false,
       },
-      PUSH_TO_MUTE: { description: () => $t('Push to Mute'), down: mute, up: unmute },
+      PUSH_TO_MUTE: {
+        description: () => $t('Push to Mute'),
+        down: mute,
+        up: unmute,
+        upReveals: true,
+      },
       PUSH_TO_TALK: { description: () => $t('Push to Talk'), down: unmute, up: mute },
     },
     { shouldApply: id => getSource(id)?.audio === true },
@@ -214,6 +221,7 @@ export const SCENE_ITEM_ACTIONS = createTable(
       description: id => $t('Push to Hide %{sourcename}', { sourcename: getItem(id)?.name }),
       down: hide,
       up: show,
+      upReveals: true,
     },
   },
   { shouldApply: id => getItem(id)?.video === true },

@@ -9,7 +9,10 @@ let studio: Studio;
 let hotkeys: HotkeysService;
 
 beforeEach(async () => {
-  studio = await startStudio();
+  studio = await startStudio(() => [
+    import('services/api/jsonrpc'),
+    import('services/notifications'),
+  ]);
   hotkeys = studio.getService<HotkeysService>('HotkeysService');
 });
 
@@ -96,6 +99,48 @@ test('no microphone stays open when the key to talk is taken away while it is do
     await move('KeyV', 'up');
     expect(isOpen()).toBe(false);
   }
+});
+
+test('a key that is lost while it is down puts nothing on air', async () => {
+  const clip = studio.scene.createAndAddSource('Clip', 'ffmpeg_source');
+  const isOnAir = () => ({ sound: !clip.muted, picture: clip.visible });
+  const { id: sceneItemId, sourceId } = clip;
+  for (const [sound, picture] of [
+    ['PUSH_TO_TALK', 'PUSH_TO_SOURCE_SHOW'],
+    ['PUSH_TO_MUTE', 'PUSH_TO_SOURCE_HIDE'],
+  ]) {
+    hotkeys.setHotkeys([]);
+    bind('KeyV', { actionName: sound, sourceId }, { actionName: picture, sceneItemId });
+    await move('KeyV', 'down');
+    expect(isOnAir().sound).toBe(sound === 'PUSH_TO_TALK');
+    studio.receive('key-hook-desktop', { answer: 'refused', keys: {} });
+    await nextTurn();
+    expect(isOnAir()).toEqual({ sound: false, picture: false });
+    await move('KeyV', 'up');
+    expect(isOnAir()).toEqual({ sound: false, picture: false });
+  }
+});
+
+test('the desktop is asked for all keys at once, when a page on which they are chosen has gone', () => {
+  const asked = () =>
+    studio.sent
+      .filter(([channel]) => channel === 'key-hook-settle')
+      .splice(0)
+      .map(([, keys]) => keys);
+  const { sourceId } = studio.scene.createAndAddSource('Voice', 'wasapi_input_capture');
+  const holds = studio.getService<PageHoldsService>('PageHoldsService');
+  for (const hold of ['page', 'field']) holds.begin(hold, 'child');
+  hotkeys.chooseKeys('page');
+  bind('KeyV', { actionName: 'PUSH_TO_TALK', sourceId }, { actionName: 'SAVE_REPLAY' });
+  hotkeys.suspend('field');
+  holds.end('page');
+  expect(asked()).toEqual([]);
+  holds.end('field');
+  const all = [['KeyV', 'Save Replay, Push to Talk: Voice']];
+  expect(asked()).toEqual([all]);
+  // Another collection may have the same ones.
+  hotkeys.clearAllHotkeys();
+  expect(asked()).toEqual([all]);
 });
 
 test('one key for the start and the end of the stream toggles it once', async () => {

@@ -1,5 +1,6 @@
+import { Subject } from 'rxjs';
 import { Service } from 'services/core';
-import { KeyHookClient, type KeyRegistration } from 'shell/client/key-hook';
+import { type DesktopKeys, KeyHookClient, type KeyRegistration } from 'shell/client/key-hook';
 import { modifierNames } from 'shell/client/keys';
 
 const defaultNamespace = 'global';
@@ -9,15 +10,22 @@ const defaultNamespace = 'global';
  * in namespaces of their own. Worker only.
  */
 export class KeyListenerService extends Service {
+  /** Only in a Wayland session. */
+  readonly desktopKeysChanged = new Subject<DesktopKeys>();
+
   private hook = new KeyHookClient();
   private hookStarted = false;
   /** By key string and namespace. The hook has one registration for each key string. */
   private bindings = new Map<string, Map<string, KeyRegistration>>();
 
+  start() {
+    if (!this.hookStarted) this.hook.startHook(keys => this.desktopKeysChanged.next(keys));
+    this.hookStarted = true;
+  }
+
   /** Not true when there is no such key. */
   register(binding: KeyRegistration, namespace = defaultNamespace): true | undefined {
-    if (!this.hookStarted) this.hook.startHook();
-    this.hookStarted = true;
+    this.start();
     if (!binding.key) return;
 
     const keyString = this.getKeyString(binding);
@@ -44,6 +52,11 @@ export class KeyListenerService extends Service {
       const binding = holders.get(namespace);
       if (binding) this.unregister(binding, namespace);
     }
+  }
+
+  /** To be called once all keys are registered: see `KeyHookClient.settle`. */
+  settle({ isAgain = false } = {}) {
+    if (this.hookStarted) this.hook.settle(isAgain);
   }
 
   shutdown() {

@@ -7,28 +7,59 @@ export interface KeyRegistration {
   key: string;
   modifiers?: Partial<KeyModifiers>;
   eventType: KeyEventType;
+  /** What the user reads of the key where the desktop gives it out. */
+  description?: string;
   callback(): void;
+}
+
+/** A combination, and what it does. */
+export type KeyRequest = [combination: string, description: string];
+
+/** In a Wayland session, where the desktop decides which keys a program hears. */
+export interface DesktopKeys {
+  /**
+   * No key is heard unless they are "given". With "none" the desktop gives out none to any program, and
+   * those are heard that go to X programs.
+   */
+  answer: 'none' | 'asked' | 'given' | 'refused';
+  /** By combination, the key that does it in the desktop's own words. Empty where it has none yet. */
+  keys: Record<string, string>;
 }
 
 /** The worker's end of the hook that hears the keys of the whole desktop. */
 export class KeyHookClient {
   private readonly callbacks = new Map<string, Map<KeyEventType, () => void>>();
-  private stopListening: (() => void) | null = null;
+  private readonly descriptions = new Map<string, string>();
+  private readonly listeners: (() => void)[] = [];
 
-  startHook() {
-    this.stopListening = getIpc().on('key-hook-event', (name: string, type: KeyEventType) =>
-      this.callbacks.get(name)?.get(type)?.(),
+  startHook(onDesktopKeys: (keys: DesktopKeys) => void) {
+    this.listeners.push(
+      getIpc().on('key-hook-event', (name: string, type: KeyEventType) =>
+        this.callbacks.get(name)?.get(type)?.(),
+      ),
+      getIpc().on('key-hook-desktop', onDesktopKeys),
     );
     getIpc().send('key-hook-start');
   }
 
   /** False for a key that the hook doesn't know. */
-  registerCallback({ key, modifiers, eventType, callback }: KeyRegistration): boolean {
+  registerCallback(registration: KeyRegistration): boolean {
+    const { key, modifiers, eventType, description = '', callback } = registration;
     if (!knownKeys.has(key)) return false;
     const name = nameCombination(key, modifiers);
     if (!this.callbacks.has(name)) getIpc().send('key-hook-bind', name, true);
     this.callbacks.set(name, (this.callbacks.get(name) ?? new Map()).set(eventType, callback));
+    this.descriptions.set(name, description);
     return true;
+  }
+
+  /**
+   * These are all keys for now. A desktop that gives them out is asked for them, which can put a question
+   * to the user; `isAgain` also when it was asked for the same ones before.
+   */
+  settle(isAgain: boolean) {
+    const keys = [...this.callbacks.keys()].map(name => [name, this.descriptions.get(name)]);
+    getIpc().send('key-hook-settle', keys, isAgain);
   }
 
   unregisterCallback({ key, modifiers, eventType }: KeyRegistration) {
@@ -43,7 +74,7 @@ export class KeyHookClient {
   }
 
   stopHook() {
-    this.stopListening?.();
+    for (const stop of this.listeners.splice(0)) stop();
     getIpc().send('key-hook-stop');
   }
 

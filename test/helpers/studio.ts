@@ -26,6 +26,8 @@ export interface StudioOptions {
   args?: string[];
   /** With the `DISPLAY` of a private display; without one the studio has no windows to show. */
   environment?: NodeJS.ProcessEnv;
+  /** The address of a private session bus. Without one the studio has none. */
+  sessionBus?: string;
   /** The system's language as the studio sees it, whichever the machine has. */
   locale?: string;
   /** Started by `npm start`'s script, as users do. Its pages have `servicesManager` in place of `sm`. */
@@ -57,7 +59,7 @@ export class RunningStudio {
         ...environment,
         LC_ALL: locale,
         // Also under the scripts, it never reaches the key ring of whoever runs it.
-        DBUS_SESSION_BUS_ADDRESS: 'disabled:',
+        DBUS_SESSION_BUS_ADDRESS: options.sessionBus ?? 'disabled:',
         BUILD_MODE: options.isRelease ? undefined : 'test',
         TARVO_CACHE_DIR: this.folder,
         TARVO_API_PORT: String(options.apiPort ?? 0),

@@ -8,10 +8,12 @@ const path = '/org/freedesktop/portal/desktop';
 
 /** What a method of the portal gives: the signature of its values, and the values. */
 type Answer = [signature: string, ...values: unknown[]];
-type Method = (body: unknown[], sender: string) => Answer;
+type Method = (body: unknown[], sender: string, path: string) => Answer;
 
 class ServingBus extends SessionBus {
   readonly methods = new Map<string, Method>();
+  /** By interface and name. */
+  readonly properties = new Map<string, Answer>();
 
   emit(at: string, interfaceName: string, member: string, [signature, ...body]: Answer) {
     const place = { path: at, interface: `${portalName}.${interfaceName}`, member };
@@ -19,10 +21,13 @@ class ServingBus extends SessionBus {
   }
 
   protected override answer(message: BusMessage) {
-    const { sender = '', serial: replyTo, interface: name, member, body } = message;
-    const method = this.methods.get(`${name?.replace(`${portalName}.`, '')}.${member}`);
+    const { sender = '', serial: replyTo, path: at = '', interface: name, member, body } = message;
+    const property = member === 'Get' && this.properties.get(body.join('.'));
+    const method = property
+      ? (): Answer => ['v', property]
+      : this.methods.get(`${name?.replace(`${portalName}.`, '')}.${member}`);
     if (!method) return super.answer(message);
-    const [signature, ...values] = method(body, sender);
+    const [signature, ...values] = method(body, sender, at);
     this.send({ type: MessageType.reply, destination: sender, replyTo, signature, body: values });
   }
 }
@@ -71,6 +76,11 @@ export class PlayedPortal {
       this.bus.emit(path, 'GlobalShortcuts', member, ['osta{sv}', session, id, Date.now(), {}]);
   }
 
+  /** Its program ends, and the bus stays. */
+  leave() {
+    this.bus.close();
+  }
+
   /** The bus goes, with all that is on it. */
   async stop() {
     this.bus.close();
@@ -78,7 +88,8 @@ export class PlayedPortal {
   }
 
   private serve() {
-    const { methods } = this.bus;
+    const { methods, properties } = this.bus;
+    properties.set(`${portalName}.GlobalShortcuts.version`, ['u', 1]);
     const createSession = (options: Record<string, unknown>, sender: string) => {
       const handle = `${path}/session/${sender}/${options.session_handle_token}`;
       this.sessions.add(handle);
@@ -95,7 +106,10 @@ export class PlayedPortal {
       ]);
       return { shortcuts: ['a(sa{sv})', bound] };
     });
-    methods.set('Session.Close', () => ['']);
+    methods.set('Session.Close', (_, __, path) => {
+      this.sessions.delete(path);
+      return [''];
+    });
   }
 
   /** Its answer comes as a signal. */

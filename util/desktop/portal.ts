@@ -75,12 +75,15 @@ export class Portal {
     const handle = String(session_handle);
     const place = { path: handle, interface: interfaceOf('Session') };
     await this.bus.listen(service, { ...place, member: 'Closed' }, onClosed);
+    await this.bus.onOwnerLost(service, onClosed);
     void this.bus.closed.then(onClosed);
     return {
       handle,
-      close: () => {
-        this.bus.call(service, { ...place, member: 'Close' }).catch(() => {});
-      },
+      close: () =>
+        this.bus.call(service, { ...place, member: 'Close' }).then(
+          () => {},
+          () => {},
+        ),
     };
   }
 
@@ -95,7 +98,8 @@ export class Portal {
 
 export interface PortalSession {
   handle: string;
-  close(): void;
+  /** Settled once the desktop knows. */
+  close(): Promise<void>;
 }
 
 /**

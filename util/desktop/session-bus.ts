@@ -99,6 +99,14 @@ export class SessionBus {
     };
   }
 
+  /** The program that has that name ends, or gives it away. */
+  onOwnerLost(name: string, onLost: () => void) {
+    const place = { ...busPlace, member: 'NameOwnerChanged' };
+    return this.listen(busName, place, ([changed, before]) => {
+      if (changed === name && before) onLost();
+    });
+  }
+
   close() {
     this.socket.destroy();
   }

@@ -42,6 +42,8 @@ declare module 'x11' {
     on(event: 'error' | 'end', listener: (error: Error) => void): void;
     require<Extension>(name: string, callback: Callback<Extension>): void;
     AllocID(): number;
+    /** For each key, what it types alone and with modifiers. */
+    GetKeyboardMapping(firstCode: number, count: number, callback: Callback<number[][]>): void;
     InternAtom(onlyIfExists: boolean, name: string, callback: Callback<number>): void;
     GetAtomName(atom: number, callback: Callback<string>): void;
     ChangeWindowAttributes(
@@ -361,6 +363,7 @@ declare module 'x11' {
 
   const x11: {
     createClient(options: { display: string }, callback: Callback<XDisplay>): XClient;
+    keySyms: Record<string, { code: number }>;
     eventMask: {
       SubstructureNotify: number;
       SubstructureRedirect: number;

@@ -1,7 +1,10 @@
 import { useState } from 'react';
 import type { DescribedHotkey, KeyBinding } from 'services/hotkeys/records';
 import { $t } from 'services/i18n';
+import { nameCombination } from 'shell/client/keys';
 import { v4 as uuid } from 'uuid';
+import { useStoreState } from 'views/hooks/use-store-state';
+import { Services } from 'views/services';
 import { IconButton } from 'views/shared/IconButton';
 import { HotkeyBinding } from 'views/shared/inputs/HotkeyBinding';
 import styles from './Hotkeys.module.css';
@@ -14,6 +17,18 @@ const unbound: KeyBinding = {
 };
 
 const createLine = (binding: KeyBinding) => ({ id: uuid(), binding });
+
+/** The key that does it, where the desktop decides on that. */
+function GivenKey({ binding: { key, modifiers } }: { binding: KeyBinding }) {
+  const name = nameCombination(key, modifiers);
+  const given = useStoreState(() => Services.HotkeysService.state.desktopKeys?.keys[name]);
+  if (given === undefined) return null;
+  return (
+    <span className={styles.given}>
+      {given ? $t('On your desktop: %{key}', { key: given }) : $t('Your desktop has no key for it')}
+    </span>
+  );
+}
 
 interface HotkeyProps {
   hotkey: DescribedHotkey;
@@ -58,6 +73,7 @@ export function Hotkey({ hotkey, owner, onRebind }: HotkeyProps) {
             title={$t('Remove this binding')}
             onClick={() => remove(at)}
           />
+          <GivenKey binding={binding} />
         </div>
       ))}
     </fieldset>

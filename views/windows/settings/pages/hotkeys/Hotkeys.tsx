@@ -5,10 +5,12 @@ import { $t } from 'services/i18n';
 import { getOS, OS } from 'services/utils';
 import { openExternal } from 'shell/client/external';
 import { usePromise } from 'views/hooks/timing';
+import { usePageHold } from 'views/hooks/use-page-hold';
 import { useStoreState } from 'views/hooks/use-store-state';
 import { Services } from 'views/services';
 import { HelpMark } from 'views/shared/inputs/HelpMark';
 import type { SettingsPageProps } from '../../page-props';
+import { DesktopKeysNote } from './DesktopKeysNote';
 import { searchHotkeys } from './filter-hotkeys';
 import type { OnRebind } from './Hotkey';
 import { HotkeyGroup } from './HotkeyGroup';
@@ -55,6 +57,7 @@ export function Hotkeys({ globalSearchStr: text, scanning, hotkeySet }: Settings
   const { set = hotkeySet, onRebind } = useHotkeySet();
   const owners = useOwners();
   const isDualOutputMode = useStoreState(() => Services.DualOutputService.views.dualOutputMode);
+  usePageHold(id => Services.HotkeysService.actions.chooseKeys(id));
   if (!set) return null;
 
   const common = { isSearch: scanning || text !== '', scanning, isDualOutputMode, onRebind };
@@ -78,6 +81,7 @@ export function Hotkeys({ globalSearchStr: text, scanning, hotkeySet }: Settings
 
   return (
     <div className={styles.page}>
+      <DesktopKeysNote />
       {general.length > 0 && getOS() === OS.Mac && (
         <h2>
           {$t('Hotkeys')}

@@ -1,0 +1,48 @@
+import { Portal } from 'util/desktop/portal';
+import { SessionBus } from 'util/desktop/session-bus';
+import { isWaylandSession } from 'util/desktop/wayland';
+import type { DesktopKeys, KeyEventType, KeyRequest } from './client/key-hook';
+import { KeyHook } from './key-hook';
+import { PortalKeys } from './portal-keys';
+
+export interface GlobalKeysOptions {
+  onKey(combination: string, type: KeyEventType): void;
+  /** Only in a Wayland session. */
+  onDesktopKeys(keys: DesktopKeys): void;
+  log(message: string): void;
+}
+
+/** Hears the keys that are bound, whichever program has the focus. */
+export interface GlobalKeys {
+  setBound(combination: string, isBound: boolean): void;
+  /** All that are bound for now, once the user has chosen them. */
+  settle(keys: KeyRequest[], isAgain: boolean): void;
+  stop(): Promise<void>;
+}
+
+/**
+ * Of a Wayland session an X server hears only the keys that go to its own programs. There the desktop
+ * is asked for them, if it gives out any.
+ */
+export async function startGlobalKeys(options: GlobalKeysOptions): Promise<GlobalKeys> {
+  if (isWaylandSession()) {
+    const givesKeys = await hasPortal();
+    options.onDesktopKeys({ answer: givesKeys ? 'given' : 'none', keys: {} });
+    if (givesKeys) return new PortalKeys(options);
+  }
+  const hook = new KeyHook({ ...options, display: process.env.DISPLAY });
+  void hook.start();
+  return hook;
+}
+
+async function hasPortal(): Promise<boolean> {
+  try {
+    const bus = await SessionBus.open();
+    const version = await new Portal(bus, 'GlobalShortcuts')
+      .property('version')
+      .finally(() => bus.close());
+    return Number(version) > 0;
+  } catch {
+    return false;
+  }
+}
