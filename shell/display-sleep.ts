@@ -1,8 +1,15 @@
+import { Portal } from 'util/desktop/portal';
+import { SessionBus } from 'util/desktop/session-bus';
+import { isWaylandSession } from 'util/desktop/wayland';
 import { XServer } from 'util/desktop/x-server';
-import { callWhileConnected } from './session-bus';
 
 const resetMilliseconds = 30_000;
 const reset = 0;
+
+const reason = 'On air or recording';
+/** Of what the portal can hold off. */
+const suspension = 4;
+const idleness = 8;
 
 /**
  * Keeps the computer from going dark, from locking and from going to sleep. All of it ends with
@@ -28,17 +35,13 @@ export class DisplaySleepBlocker {
   }
 
   private async block() {
-    const leaveBus = callWhileConnected({
-      destination: 'org.freedesktop.ScreenSaver',
-      path: '/org/freedesktop/ScreenSaver',
-      member: 'Inhibit',
-      args: ['Quillmarch Rirevur', 'On air or recording'],
-    });
+    // A desktop may be slow to answer.
+    const bus = askDesktop();
     const client = this.display && (await this.suspendSaver(this.display));
     // Desktops that don't listen to the bus go by the time since the last key.
     const timer = client && setInterval(() => client.ForceScreenSaver(reset), resetMilliseconds);
     return () => {
-      leaveBus();
+      void bus.then(connection => connection?.close());
       if (!client) return;
       clearInterval(timer || undefined);
       client.close();
@@ -56,4 +59,27 @@ export class DisplaySleepBlocker {
       return null;
     }
   }
+}
+
+/** It keeps the display awake for as long as the connection lasts. Null where there is no session bus. */
+async function askDesktop(): Promise<SessionBus | null> {
+  const bus = await SessionBus.open().catch(() => null);
+  if (!bus) return null;
+  const asked = isWaylandSession()
+    ? askPortal(bus).catch(() => askScreenSaver(bus))
+    : askScreenSaver(bus);
+  // Not every desktop has one of them.
+  asked.catch(() => {});
+  return bus;
+}
+
+const askPortal = (bus: SessionBus) =>
+  new Portal(bus, 'Inhibit').call('Inhibit', 'su', ['', suspension | idleness], {
+    reason: ['s', reason],
+  });
+
+function askScreenSaver(bus: SessionBus) {
+  const name = 'org.freedesktop.ScreenSaver';
+  const place = { path: '/org/freedesktop/ScreenSaver', interface: name, member: 'Inhibit' };
+  return bus.call(name, place, 'ss', 'Quillmarch Rirevur', reason);
 }

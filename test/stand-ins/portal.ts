@@ -38,6 +38,8 @@ export class PlayedPortal {
   answer: 'yes' | 'no' | 'nothing' = 'yes';
   /** The requests so far, as "ScreenCast.Start". */
   readonly requests: string[] = [];
+  /** What programs have held off. */
+  readonly inhibitions: number[] = [];
   private readonly sessions = new Set<string>();
 
   private constructor(
@@ -105,6 +107,10 @@ export class PlayedPortal {
         { description: ['s', description], trigger_description: ['s', preferred_trigger ?? ''] },
       ]);
       return { shortcuts: ['a(sa{sv})', bound] };
+    });
+    methods.set('Inhibit.Inhibit', ([, what], caller) => {
+      this.inhibitions.push(Number(what));
+      return ['o', `${path}/request/${caller.slice(1).replaceAll('.', '_')}/inhibition`];
     });
     methods.set('Session.Close', (_, __, path) => {
       this.sessions.delete(path);

@@ -36,7 +36,13 @@ export class Portal {
     return value;
   }
 
-  /** Waits for the user where there is a question. `signature` and `body` are those before the options. */
+  /** What it grants lasts as long as the connection. `signature` and `body` are those before the options. */
+  call(member: string, signature: string, body: unknown[], options: PortalOptions = {}) {
+    const place = { path, interface: this.interface, member };
+    return this.bus.call(service, place, `${signature}a{sv}`, ...body, options);
+  }
+
+  /** As `call`, but waits for the user where there is a question. */
   async request(
     member: string,
     signature: string,
@@ -57,9 +63,7 @@ export class Portal {
         const ask = async () => {
           // Before the call, since the answer can come at once.
           stop = await this.bus.listen(service, place, onResponse);
-          const all = { ...options, handle_token: ['s', token] };
-          const call = { path, interface: this.interface, member };
-          await this.bus.call(service, call, `${signature}a{sv}`, ...body, all);
+          await this.call(member, signature, body, { ...options, handle_token: ['s', token] });
         };
         ask().catch(reject);
       });
