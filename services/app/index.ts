@@ -11,6 +11,7 @@ import { getIpc, getStartRecord } from 'shell/client/ipc';
 import { isDevelopment } from 'util/build-mode';
 import { downloadFile } from 'util/download';
 import { sleep } from 'util/time';
+import { PageViews } from './page-views';
 import { type LoadingModeOptions, RunInLoadingMode } from './run-in-loading-mode';
 import { Shutdown } from './shutdown';
 import { StartUp } from './start-up';
@@ -52,6 +53,7 @@ export class AppService extends StatefulService<AppState> {
   /** Everything that still needs the engine releases it now. */
   shutdownStarted = new Subject<void>();
 
+  private readonly pageViews = new PageViews();
   private isAskedToEnd = false;
   private isEnding = false;
   private running = 0;
@@ -67,7 +69,13 @@ export class AppService extends StatefulService<AppState> {
   override init() {
     getIpc().on('shutdown', (isAttended: boolean) => this.onShutdown(isAttended));
     getIpc().send('shutdown-watch');
+    getIpc().on('page-ended', (windowId: string) => this.noteViews(windowId, false));
     if (isDevelopment()) getIpc().on('showErrorAlert', () => this.SET_ERROR_ALERT(true));
+  }
+
+  /** The page of that window shows views; without them it has also handed in their last edits. */
+  noteViews(windowId: string, areShown: boolean) {
+    this.pageViews.note(windowId, areShown);
   }
 
   /** Called once, when the engine runs. A failure is for good. */
@@ -105,6 +113,7 @@ export class AppService extends StatefulService<AppState> {
     this.isEnding = true;
     this.START_LOADING();
     this.loadingChanged.next(true);
+    await this.pageViews.gone();
     await new Shutdown().run(() => this.shutdownStarted.next());
     getIpc().send('unregister-in-crash-handler', { pid: process.pid });
     getIpc().send('shutdownComplete');
@@ -141,7 +150,7 @@ export class AppService extends StatefulService<AppState> {
     this.loadingChanged.next(true);
     this.windowsService.closeDialogs(startsLoading);
     await attempt('Closing the windows', () => this.windowsService.closeAllOneOffs());
-    await sleep(200);
+    await Promise.all([sleep(200), this.pageViews.gone()]);
     await attempt('Stopping the auto-save', () => this.sceneCollectionsService.disableAutoSave());
     this.entry = null;
   }

@@ -1,5 +1,6 @@
 import { existsSync, mkdirSync, readFileSync, writeFileSync } from 'node:fs';
 import { join } from 'node:path';
+import { Dialog } from 'test/helpers/dialog';
 import { type PrivateDisplay, startDisplay } from 'test/helpers/display';
 import { makeFolder } from 'test/helpers/folder';
 import { Preview } from 'test/helpers/preview';
@@ -45,6 +46,32 @@ test('closing the main window ends every process', async () => {
   await page.close({ runBeforeUnload: true });
   expect(await studio.ended).toBe(0);
   await allEnded(processes);
+});
+
+test('what was typed last is saved, however busy the page of the dialog is', async () => {
+  await start();
+  await Preview.find(studio);
+  const dialog = await Dialog.find(studio);
+  await studio.evaluate(
+    'main',
+    `(() => {
+      const { activeSceneId } = sm.getResource('ScenesService').views;
+      const { sourceId } = sm
+        .getResource('EditorCommandsService')
+        .executeCommand('CreateNewItemCommand', activeSceneId, 'Page', 'browser_source', {});
+      sm.getResource('SourcesService').showSourceProperties(sourceId);
+    })()`,
+  );
+  await dialog.field('URL').waitFor();
+  await evaluate(`sm.getResource('SceneCollectionsService').actions.return.save()`);
+  const session = await dialog.page.context().newCDPSession(dialog.page);
+  await session.send('Emulation.setCPUThrottlingRate', { rate: 30 });
+  await dialog.field('URL').fill('http://last.test');
+  await studio.close();
+
+  const collections = join(studio.userData, 'SceneCollections');
+  const { activeId } = JSON.parse(readFileSync(join(collections, 'manifest.json'), 'utf8'));
+  expect(readFileSync(join(collections, `${activeId}.json`), 'utf8')).toContain('http://last.test');
 });
 
 test('the end of a session, which every process is told of, is an end in order', async () => {

@@ -1,4 +1,5 @@
 import { useEffect, useState } from 'react';
+import { useLoading } from 'views/hooks/use-loading';
 import { useStoreState } from 'views/hooks/use-store-state';
 import { NamedView } from 'views/registry/NamedView';
 import { useClosing } from 'views/root/close-window';
@@ -47,11 +48,8 @@ function useDialogs(): Dialog[] {
 }
 
 function Dialogs() {
-  const { AppService, WindowsService } = Services;
-  const { loading, isShown } = useStoreState(() => ({
-    loading: AppService.state.loading,
-    isShown: WindowsService.state.child.isShown,
-  }));
+  const loading = useLoading();
+  const isShown = useStoreState(() => Services.WindowsService.state.child.isShown);
   const dialogs = useDialogs();
   const title = dialogs.at(-1)?.options.title;
 

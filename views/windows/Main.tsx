@@ -1,5 +1,6 @@
 import CSSMotion from '@rc-component/motion';
 import cx from 'classnames';
+import { useLoading } from 'views/hooks/use-loading';
 import { useRealmObject } from 'views/hooks/use-realm-object';
 import { useStoreState } from 'views/hooks/use-store-state';
 import { NamedView } from 'views/registry/NamedView';
@@ -21,10 +22,8 @@ const pagesWithoutSpinner = ['Onboarding', 'BrowseOverlays'];
 export default function Main() {
   const { AppService, NavigationService } = Services;
   const { currentPage, params } = useRealmObject(NavigationService.state);
-  const { loading, errorAlert } = useStoreState(() => ({
-    loading: AppService.state.loading,
-    errorAlert: AppService.state.errorAlert,
-  }));
+  const loading = useLoading();
+  const errorAlert = useStoreState(() => AppService.state.errorAlert);
   const ready = useWindowReady();
   const spinner = loading && !pagesWithoutSpinner.includes(currentPage);
   useClosing(ready);

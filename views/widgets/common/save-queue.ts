@@ -1,4 +1,5 @@
 import { type Callback, throttle } from 'util/time';
+import { finishBeforeLoading } from 'views/hooks/use-loading';
 
 const pause = 500;
 
@@ -54,6 +55,7 @@ export class SaveQueue<Settings> {
       await this.send(waiting.settings);
       for (const resolve of waiting.sent) resolve();
     });
+    finishBeforeLoading(lastSave);
     return lastSave;
   }
 }
