@@ -3,16 +3,21 @@ import { mkdir, rm } from 'node:fs/promises';
 import { dirname } from 'node:path';
 import { replaceFile } from './replace-file';
 
+/** The files are the studio's own, and some hold stream keys: they are for its user alone. */
+const newFileMode = 0o600;
+
 /** Null removes the file. */
 type Job = { text: string | null; failure?: unknown };
 
 /**
  * Writes files in the background, each beside its old version and then renamed over it: whatever
  * ends the process, a file holds its last complete content. Of several writes to one path the last
- * one counts; jobs of one path never overlap.
+ * one counts; jobs of one path never overlap. What a full disk has refused is tried again once it
+ * takes something.
  */
 export class FileWrites {
   private waiting = new Map<string, Job>();
+  private refused = new Map<string, Job>();
   private running: Promise<void> | null = null;
   /** By path, until a later job there succeeds or somebody is told. */
   private failures = new Map<string, string>();
@@ -67,15 +72,22 @@ export class FileWrites {
     return this.confirming.then(() => (this.running ? this.confirm() : undefined));
   }
 
-  /** Asked right after a write or a copy: rejects when that one file doesn't reach the disk. */
+  /**
+   * Asked right after a write or a copy: rejects when that one file doesn't reach the disk. It is then
+   * for the caller to try again.
+   */
   async confirmFile(path: string) {
     const job = this.waiting.get(path);
     await this.flush();
-    if (job?.failure) throw job.failure;
+    if (job?.failure) {
+      if (this.refused.get(path) === job) this.refused.delete(path);
+      throw job.failure;
+    }
     if (!existsSync(path)) throw new Error(`The file ${path} was not written`);
   }
 
   private add(path: string, job: Job) {
+    this.refused.delete(path);
     this.waiting.set(path, job);
     this.running ??= this.run();
   }
@@ -85,10 +97,13 @@ export class FileWrites {
       const [path, job] = this.waiting.entries().next().value!;
       try {
         await this.carryOut(path, job);
+        job.failure = undefined;
         this.failures.delete(path);
+        this.retryRefused();
       } catch (error) {
         job.failure = error;
         this.fail(path, error);
+        if (this.waiting.get(path) === job) this.refused.set(path, job);
       }
       // A newer job for the same path takes its turn.
       if (this.waiting.get(path) === job) this.waiting.delete(path);
@@ -97,16 +112,22 @@ export class FileWrites {
     this.running = null;
   }
 
+  private retryRefused() {
+    for (const [path, job] of this.refused) this.waiting.set(path, job);
+    this.refused.clear();
+  }
+
   private async carryOut(path: string, { text }: Job) {
     if (text === null) return rm(path, { force: true });
     await mkdir(dirname(path), { recursive: true });
-    await replaceFile(path, text);
+    await replaceFile(path, text, newFileMode);
   }
 
   private fail(path: string, error: unknown) {
     const message = `Can't write ${path}: ${error}`;
+    const isKnown = this.failures.get(path) === message;
     this.failures.set(path, message);
-    this.report(message);
+    if (!isKnown) this.report(message);
   }
 }
 

@@ -2,14 +2,15 @@ import { open, realpath, rename, rm, stat } from 'node:fs/promises';
 
 /**
  * Writes beside the file and then renames, so that it is either the old one or whole. (The package
- * for this takes a write that a full disk has cut short for a complete one.) One at a time for a path.
+ * for this takes a write that a full disk has cut short for a complete one.) One at a time for a path. A new
+ * file gets that mode.
  */
-export async function replaceFile(path: string, content: string | Uint8Array) {
+export async function replaceFile(path: string, content: string | Uint8Array, mode?: number) {
   const target = await realpath(path).catch(() => path);
   const old = await stat(target).catch(() => null);
   const partial = `${target}.partial`;
   try {
-    const file = await open(partial, 'w', old?.mode);
+    const file = await open(partial, 'w', old?.mode ?? mode);
     try {
       await file.writeFile(content);
       await file.sync();

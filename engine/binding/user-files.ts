@@ -1,5 +1,8 @@
-import { accessSync, constants, mkdirSync, readFileSync, renameSync, writeFileSync } from 'node:fs';
+import { accessSync, constants, mkdirSync } from 'node:fs';
 import { join } from 'node:path';
+import { fileWrites } from 'util/file-writes';
+import { isRecord } from 'util/records';
+import { setAside } from 'util/set-aside';
 
 /**
  * The engine's own files in the user-data folder. They are written at each change, because the studio
@@ -18,44 +21,44 @@ class UserFiles {
     this.known.clear();
   }
 
-  /** Null when there is none, or none that can be read. */
-  read(name: string): string | null {
+  /**
+   * What `parse` makes of the text. Null when there is none, or none that can be read: that is kept
+   * beside its place.
+   */
+  read<T>(name: string, parse: (text: string) => T): T | null {
     if (!this.folder) return null;
+    const path = join(this.folder, name);
+    if (!fileWrites.exists(path)) return null;
     try {
-      const text = readFileSync(join(this.folder, name), 'utf8');
+      const text = fileWrites.read(path);
       this.known.set(name, text);
-      return text;
-    } catch {
+      return parse(text);
+    } catch (error) {
+      this.known.delete(name);
+      setAside(path, error, console.error);
       return null;
     }
   }
 
   readRecord(name: string): Record<string, unknown> {
-    try {
-      const record: unknown = JSON.parse(this.read(name) ?? '{}');
-      return typeof record === 'object' && record !== null ? { ...record } : {};
-    } catch {
-      console.error(`${name} in the user-data folder is damaged. Its settings start anew.`);
-      return {};
-    }
+    return this.read(name, parseRecord) ?? {};
   }
 
-  /** For this user alone, since some of them hold stream keys. */
   write(name: string, text: string) {
     if (!this.folder || this.known.get(name) === text) return;
-    const file = join(this.folder, name);
-    try {
-      writeFileSync(`${file}.new`, text, { mode: 0o600 });
-      renameSync(`${file}.new`, file);
-      this.known.set(name, text);
-    } catch (error) {
-      console.error(`Settings of the engine could not be written: ${error}`);
-    }
+    this.known.set(name, text);
+    fileWrites.write(join(this.folder, name), text);
   }
 
   writeRecord(name: string, record: Record<string, unknown>) {
     this.write(name, `${JSON.stringify(record, null, 2)}\n`);
   }
+}
+
+function parseRecord(text: string): Record<string, unknown> {
+  const record: unknown = JSON.parse(text);
+  if (!isRecord(record)) throw new Error('It holds no record');
+  return record;
 }
 
 export const userFiles = new UserFiles();

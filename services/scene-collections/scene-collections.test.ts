@@ -13,7 +13,8 @@ vi.mock('util/replace-file', async load => {
   const { replaceFile } = await load<typeof import('util/replace-file')>();
   const refuse = () => Promise.reject(new Error('ENOSPC: no space left on device'));
   return {
-    replaceFile: (path: string, text: string) => (disk.isFull ? refuse() : replaceFile(path, text)),
+    replaceFile: (...args: Parameters<typeof replaceFile>) =>
+      disk.isFull ? refuse() : replaceFile(...args),
   };
 });
 

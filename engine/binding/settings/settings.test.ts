@@ -1,8 +1,9 @@
-import { mkdtempSync, readFileSync, rmSync, writeFileSync } from 'node:fs';
+import { mkdirSync, mkdtempSync, readFileSync, rmSync, writeFileSync } from 'node:fs';
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';
 import { encoderArguments } from 'engine/process/outputs/encoder-command';
-import { afterAll, beforeEach, expect, test } from 'vitest';
+import { fileWrites } from 'util/file-writes';
+import { afterAll, beforeEach, expect, test, vi } from 'vitest';
 import { NodeObs, type SettingsCategory, VideoFactory } from '..';
 import { recordingStart, streamStart } from '../output-starts';
 import { takeReport } from '../reports';
@@ -21,7 +22,8 @@ beforeEach(() => {
   loadSettings();
 });
 
-afterAll(() => {
+afterAll(async () => {
+  await fileWrites.flush();
   for (const folder of folders) rmSync(folder, { recursive: true });
 });
 
@@ -123,7 +125,7 @@ test('the video category stores the canvas, and only the output size takes effec
   horizontal.destroy();
 });
 
-test('settings are on disk after each change, and secrets in files of their own', () => {
+test('settings are on disk after each change, and secrets in files of their own', async () => {
   const horizontal = VideoFactory.create();
   horizontal.legacySettings = { ...horizontal.legacySettings, baseWidth: 1280, extra: 1 } as never;
   write('Output', 'Mode', 'Advanced');
@@ -136,6 +138,7 @@ test('settings are on disk after each change, and secrets in files of their own'
   write('General', 'SnapDistance', 12.5);
   NodeObs.OBS_settings_setEnhancedBroadcasting(true);
 
+  await fileWrites.flush();
   const service = readFileSync(join(folder, 'service.json'), 'utf8');
   expect(JSON.parse(service).settings.key).toBe('main key');
   expect(service).not.toMatch(/password|second key/);
@@ -150,7 +153,8 @@ test('settings are on disk after each change, and secrets in files of their own'
   horizontal.destroy();
 });
 
-test('files of another program give the settings that they share, damaged ones the defaults', () => {
+test('files of another program give the settings that they share, damaged ones the defaults', async () => {
+  await fileWrites.flush();
   writeFileSync(
     join(folder, 'basic.ini'),
     '\ufeff[Output]\r\nMode=Advanced\r\n\r\n[AdvOut]\r\nRecFormat=mkv\r\nRecTracks=3\r\nunknown=1\r\n',
@@ -166,8 +170,28 @@ test('files of another program give the settings that they share, damaged ones t
   expect(value('Output', 'Recbitrate')).toBe(9500);
   expect(value('Output', 'RecFormat')).toBe('mkv');
   expect(value('Output', 'RecTracks')).toBe(3);
+  await fileWrites.flush();
   expect(readFileSync(join(folder, 'basic.ini'), 'utf8')).not.toContain('unknown');
   expect(value('Stream', 'service')).toBe('Twitch');
+  expect(readFileSync(join(folder, 'service.json.damaged'), 'utf8')).toBe('{"settings": ');
+});
+
+test('what was set while the disk was full is there after the next start', async () => {
+  const errors = vi.spyOn(console, 'error').mockReturnValue();
+  await fileWrites.flush();
+  const obstacle = join(folder, 'basic.ini.partial');
+  mkdirSync(obstacle);
+  write('Output', 'FilePath', '/other disk');
+  await fileWrites.flush();
+  expect(errors).toHaveBeenCalledOnce();
+  rmSync(obstacle, { recursive: true });
+  errors.mockRestore();
+  write('Stream', 'key', 'new key');
+  await fileWrites.flush();
+
+  userFiles.open(folder);
+  loadSettings();
+  expect(value('Output', 'FilePath')).toBe('/other disk');
 });
 
 test('categories that are not the engine’s have no sections and take no settings', () => {

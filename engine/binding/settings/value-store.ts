@@ -43,14 +43,9 @@ export class ValueStore {
   load() {
     this.values.clear();
     for (const file of this.files) {
-      const text = userFiles.read(file.name);
-      if (text === null) continue;
-      try {
-        for (const [key, value] of Object.entries(file.parse(text)))
-          if (this.known.has(key) && isValue(value)) this.values.set(key, value);
-      } catch {
-        console.error(`${file.name} in the user-data folder is damaged. Its settings start anew.`);
-      }
+      const settings = userFiles.read(file.name, file.parse) ?? {};
+      for (const [key, value] of Object.entries(settings))
+        if (this.known.has(key) && isValue(value)) this.values.set(key, value);
     }
   }
 
