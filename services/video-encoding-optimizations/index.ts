@@ -126,9 +126,9 @@ export class VideoEncodingOptimizationService extends PersistentStatefulService<
     this.settingsService.setSettings('Output', previous.advancedOutput);
     this.settingsService.setSettings('Output', previous.output);
     this.settingsService.setSettings('Video', previous.video);
-    // A recording can outlast the stream, and so long the engine only stores that category.
-    const { contexts, state } = this.videoSettingsService;
-    if (contexts.horizontal && state.horizontal) contexts.horizontal.video = state.horizontal;
+    // A recording can outlast the stream, and so long the engine only stores that category. Nor is the canvas
+    // as before when another collection was opened meanwhile.
+    this.videoSettingsService.writeContexts();
     this.SET_PREVIOUS_SETTINGS(null);
   }
 
