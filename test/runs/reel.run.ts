@@ -1,4 +1,4 @@
-import { existsSync, readdirSync, readFileSync, writeFileSync } from 'node:fs';
+import { copyFileSync, existsSync, readdirSync, readFileSync, writeFileSync } from 'node:fs';
 import { join } from 'node:path';
 import type { Page } from 'playwright-core';
 import { pathWithoutIdling } from 'services/highlighter/clips.fixture';
@@ -336,11 +336,16 @@ test('a dropped film whose picture the browser can’t play says so; selected cl
   await clips.button('Enable clip').waitFor();
   await clips.useTile(0, 'Delete');
   await clips.dialog.getByText('Delete all selected clips').click();
+  // A replay that comes now was not selected.
+  const late = join(folder, 'late.mp4');
+  copyFileSync(added, late);
+  await call('HighlighterService', 'addClips', [{ path: late }], undefined, 'ReplayBuffer');
   await clips.dialog.getByText('3 clips selected for deletion').waitFor();
   await clips.dialog.getByText('Files that are deleted from your computer: 2').waitFor();
   await press('Delete');
   await expect.poll(() => [film, added, ...replays].filter(existsSync)).toEqual([film, added]);
-  expect(await clips.readOrder()).toEqual([added]);
+  await expect.poll(() => clips.readOrder()).toEqual([added, late]);
+  await call('HighlighterService', 'removeClip', late);
 });
 
 test('a damaged file is named, and keeps a tile until it is deleted', async () => {

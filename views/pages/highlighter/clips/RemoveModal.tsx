@@ -3,9 +3,9 @@ import { useState } from 'react';
 import { SCRUB_HEIGHT } from 'services/highlighter/constants';
 import type { HighlighterClip } from 'services/highlighter/models';
 import { $t } from 'services/i18n';
-import { useStoreState } from 'views/hooks/use-store-state';
 import { Services } from 'views/services';
 import { CheckboxInput } from 'views/shared/inputs';
+import { useOnCreate } from 'views/store';
 import { ClipFan } from './ClipFan';
 import { DeletedFiles } from './DeletedFiles';
 import { DialogHeader } from './DialogHeader';
@@ -20,8 +20,8 @@ interface RemoveModalProps {
 
 export function RemoveModal({ clip, streamId, close, deleteClip }: RemoveModalProps) {
   const [withSelected, setWithSelected] = useState(false);
-  // The tile of an unreadable clip shows no tick.
-  const selected = useStoreState(() =>
+  // The tile of an unreadable clip shows no tick. A replay that is saved meanwhile was never selected.
+  const selected = useOnCreate(() =>
     Services.HighlighterService.views
       .getClips(streamId)
       .filter(other => other.enabled && !other.deleted && other.path !== clip.path),
