@@ -188,6 +188,8 @@ export interface HighlighterExportInfo {
   previewFile: string;
   /** `file` holds a whole reel. */
   exported: boolean;
+  /** What that reel, or the one in the making, holds between intro and outro, as it was then. */
+  clips: HighlighterClip[];
   /** Clips or settings have changed since that reel, or the one in the making, was begun. */
   outdated: boolean;
   error: string | null;

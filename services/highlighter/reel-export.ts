@@ -27,6 +27,7 @@ export class ReelExport extends HighlighterPart {
   /** Fulfilled when the rendering has begun, or won't. The export's record tells the rest. */
   async start(isPreview: boolean, streamId: string | undefined, orientation: EOrientation) {
     const { highlighter } = this;
+    const expected = this.views.getClips(streamId).filter(clip => clip.enabled && !clip.deleted);
     highlighter.resetRenderingClips();
     await highlighter.loadClips(streamId);
     if (highlighter.hasUnloadedClips(streamId)) {
@@ -45,7 +46,7 @@ export class ReelExport extends HighlighterPart {
       error: null,
     });
     try {
-      await this.render(isPreview, streamId, orientation);
+      await this.render(expected, isPreview, streamId, orientation);
     } catch (failure) {
       const isRefusal = failure instanceof Refusal;
       if (!isRefusal) logFeatureError('highlighter', 'Highlighter export error', failure);
@@ -82,12 +83,24 @@ export class ReelExport extends HighlighterPart {
     return options;
   }
 
-  private async render(isPreview: boolean, streamId: string | undefined, shape: EOrientation) {
+  private async render(
+    expected: HighlighterClip[],
+    isPreview: boolean,
+    streamId: string | undefined,
+    shape: EOrientation,
+  ) {
     const { highlighter } = this;
     const chosen = await this.chooseClips(streamId, shape);
     // The upright framing measures the first clip, so it waits until that is known to be readable.
     const wide = await this.chooseOptions(chosen, isPreview, EOrientation.HORIZONTAL);
     const renderingClips = await this.keepReadable(chosen, wide);
+    // The intro can be the file of a clip, but is no clip of the library.
+    const clips = renderingClips
+      .filter(clip => highlighter.renderingClips.get(clip.sourcePath) === clip)
+      .flatMap(clip => this.views.clipsDictionary[clip.sourcePath] ?? []);
+    highlighter.SET_EXPORT_INFO({ clips });
+    const kept = new Set(clips.map(({ path }) => path));
+    this.loader.nameUnreadable(expected.flatMap(({ path }) => (kept.has(path) ? [] : path)));
     if (renderingClips.length === 0) {
       throw new Refusal($t('Please select at least one clip to export a video'));
     }
@@ -113,23 +126,19 @@ export class ReelExport extends HighlighterPart {
   }
 
   private async keepReadable(clips: RenderingClip[], options: ExportOptions) {
-    const unreadable: string[] = [];
-    const named = this.views.clips.filter(clip => clip.deleted).map(clip => clip.path);
     const prepare = async (clip: RenderingClip) => {
       const path = clip.sourcePath;
-      await clip.reset(options).catch(error => {
-        console.warn(`The clip ${path} can't be read:`, error);
-        unreadable.push(path);
-      });
-      const deleted = clip.deleted || unreadable.includes(path);
+      const isProbed = await clip.reset(options).then(
+        () => true,
+        error => console.warn(`The clip ${path} can't be read:`, error),
+      );
+      const deleted = clip.deleted || !isProbed;
       if (deleted !== this.views.clipsDictionary[path]?.deleted) {
         this.highlighter.UPDATE_CLIP({ path, deleted });
       }
       return deleted ? [] : [clip];
     };
-    const kept = await pmap(clips, prepare, { concurrency: availableParallelism() });
-    this.loader.nameUnreadable(unreadable.filter(path => !named.includes(path)));
-    return kept.flat();
+    return (await pmap(clips, prepare, { concurrency: availableParallelism() })).flat();
   }
 }
 

@@ -44,6 +44,7 @@ test('a reel has the enabled clips in their order, the intro only when wide, and
   const wide = await exportReel();
   expect(wide).toMatchObject({ names: 'cba', renderingClips: [{}, {}, { endTrim: 0.25 }] });
   expect(wide.exportOptions).toEqual({ width: 1280, height: 720, fps: 60, preset: 'medium' });
+  expect(wide.exportInfo).toMatchObject({ clips: [{ path: files.b }, { path: files.a }] });
   expect(highlighter.views.clips).toHaveLength(2);
   highlighter.cancelExport();
   await highlighter.export();
@@ -59,7 +60,7 @@ test('a reel has the enabled clips in their order, the intro only when wide, and
   expect((await exportReel(false, 'stream')).names).toBe('c');
 });
 
-test('clips that have gone bad are left out; with none left, or a bad intro, the export says so', async () => {
+test('clips that have gone bad are left out and named; with none left, or a bad intro, the export says so', async () => {
   const { highlighter, state, files, exportReel } = await startExports();
   highlighter.addClips(
     Object.values(files).map(path => ({ path })),
@@ -70,10 +71,8 @@ test('clips that have gone bad are left out; with none left, or a bad intro, the
   writeFileSync(files.a, 'no video');
   rmSync(files.b);
   expect((await exportReel(false, undefined, EOrientation.VERTICAL)).names).toBe('c');
-  expect([state.clips[files.a].deleted, state.error]).toEqual([
-    true,
-    expect.stringContaining('a.mp4'),
-  ]);
+  expect(state.clips[files.a].deleted).toBe(true);
+  expect(state.error).toContain('a.mp4, b.mp4');
 
   highlighter.disableClip(files.c);
   await exportReel(false, undefined, EOrientation.VERTICAL);

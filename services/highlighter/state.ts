@@ -26,6 +26,7 @@ export const createDefaultState = (): HighlighterState => ({
     file: '',
     previewFile: '',
     exported: false,
+    clips: [],
     outdated: false,
     error: null,
     fps: 30,

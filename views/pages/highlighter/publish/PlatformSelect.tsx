@@ -8,6 +8,7 @@ import { useStoreState } from 'views/hooks/use-store-state';
 import { Services } from 'views/services';
 import { Scrollable } from 'views/shared/Scrollable';
 import { useController, useOnCreate } from 'views/store';
+import { getCombinedClipsDuration } from '../ai-selection/clip-order';
 import { DialogHeader } from '../clips/DialogHeader';
 import { formatSecondsToHMS } from '../clips/format-seconds';
 import { VideoPlayer } from '../clips/VideoPlayer';
@@ -58,10 +59,7 @@ interface PlatformSelectProps {
 /** The exported video, and where it can go: without the maker's service it only lies in its folder. */
 export function PlatformSelect({ onClose, videoName, streamId }: PlatformSelectProps) {
   const controller = useController(ExportModalCtx);
-  const summary = useOnCreate(
-    () =>
-      `${formatSecondsToHMS(controller.getDuration(streamId))} | ${controller.getClips(streamId).length} clips`,
-  );
+  const clips = useStoreState(() => controller.exportInfo.clips);
   // An upload that outlasts the page keeps its record, for the user's return.
   useEffect(
     () => () => {
@@ -81,7 +79,7 @@ export function PlatformSelect({ onClose, videoName, streamId }: PlatformSelectP
       />
       <button type="button" className={styles.summary} onClick={showFile}>
         <strong>{videoName}</strong>
-        {summary}
+        {formatSecondsToHMS(getCombinedClipsDuration(clips))} | {clips.length} clips
       </button>
       <div className={styles.columns}>
         <VideoPreview />
