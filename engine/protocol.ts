@@ -230,6 +230,8 @@ export interface ReplayStart {
   prefix: string;
   suffix: string;
   seconds: number;
+  /** Whose picture and sound it keeps, where stream and recording are rendered apart. */
+  keeps: 'stream' | 'recording';
   encoderOf: 'stream' | 'recording';
   video: EncoderSettings;
   audio: AudioTrackSettings[];

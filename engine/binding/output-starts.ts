@@ -213,9 +213,10 @@ function automaticSplit(): RecordingStart['split'] {
   }
 }
 
-export function replayStart(context: VideoContext): ReplayStart {
+export function replayStart(context: VideoContext, keeps: ReplayStart['keeps']): ReplayStart {
   return {
     output: 'replay-buffer',
+    keeps,
     context: context.contextId,
     file: recordingFile(),
     prefix: advanced.text('RecRBPrefix'),

@@ -124,8 +124,10 @@ export const outputCalls = {
     orderRunning('recording', { op: 'split-recording' });
   },
 
-  OBS_service_startReplayBuffer() {
-    start('replay-buffer', () => replayStart(horizontalContext()));
+  /** `isForViewers` leaves out what only the recording may have: its replays are played on air. */
+  OBS_service_startReplayBuffer(isForViewers = false) {
+    const keeps = isForViewers ? 'stream' : 'recording';
+    start('replay-buffer', () => replayStart(horizontalContext(), keeps));
   },
 
   OBS_service_stopReplayBuffer(force: boolean) {

@@ -191,3 +191,17 @@ test('a file that is inspected alone on the program makes way for an output that
     expect(readOnAir()).toEqual(['Film']);
   }
 });
+
+test.each([
+  { sources: 'an instant replay', manager: 'replay', keeps: 'stream' },
+  { sources: 'films alone', manager: 'default', keeps: 'recording' },
+] as const)(
+  'with $sources in the scenes, replays hold what the $keeps may',
+  ({ manager, keeps }) => {
+    const sourceAddOptions = { propertiesManager: manager };
+    const scene = studio.scenes.views.activeScene!;
+    scene.createAndAddSource('Film', 'ffmpeg_source', {}, { sourceAddOptions });
+    streaming().startReplayBuffer();
+    expect(engine.listStarts()).toMatchObject([{ output: 'replay-buffer', keeps }]);
+  },
+);

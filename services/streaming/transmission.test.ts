@@ -28,7 +28,7 @@ test.each([
   });
   const statuses = collect(streaming.streamingStatusChange);
   await streaming.toggleStreaming();
-  expect(takeOrders()).toEqual(['startStreaming', 'startRecording', 'startReplayBuffer']);
+  expect(takeOrders()).toEqual(['startStreaming', 'startRecording', 'startReplayBuffer false']);
   stream('starting activate start');
   outputs.recording('starting start');
   outputs.replayBuffer('starting start');

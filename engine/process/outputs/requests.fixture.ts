@@ -48,7 +48,15 @@ export function recordingTo(folder: string, changes: Partial<RecordingStart> = {
 export function replaysTo(folder: string, seconds: number): ReplayStart {
   const { file, video, audio } = recordingTo(folder);
   const common = { context: testCanvas.contextId, encoderOf: 'recording', video, audio } as const;
-  return { output: 'replay-buffer', file, prefix: 'Clip', suffix: '', seconds, ...common };
+  return {
+    output: 'replay-buffer',
+    keeps: 'recording',
+    file,
+    prefix: 'Clip',
+    suffix: '',
+    seconds,
+    ...common,
+  };
 }
 
 export function streamTo(server: string, changes: Partial<StreamStart> = {}): StreamStart {
