@@ -43,7 +43,7 @@ export class Contents {
     });
   }
 
-  /** The devices answer to the keys of those that were there before. */
+  /** The devices are as silent as those that were there before, and answer to their keys. */
   setupEmptyCollection(earlierDevices: SourceRecord[] = []) {
     this.scenesService.createScene('Scene', { makeActive: true });
     this.setupDefaultAudio(earlierDevices);
@@ -58,9 +58,9 @@ export class Contents {
       const settings = withoutGaps({ device_id: device });
       const source = this.sourcesService.createSource(name, type, settings, { channel });
       const earlier = earlierDevices.find(record => record.channel === channel);
-      if (!source || !earlier?.hotkeys?.length) return;
-      this.hotkeysService.addHotkeys(earlier.hotkeys, { sourceId: source.sourceId });
-      // Who pushes to talk is silent until then.
+      if (!source || !earlier) return;
+      this.hotkeysService.addHotkeys(earlier.hotkeys ?? [], { sourceId: source.sourceId });
+      // The user may be live, or push a key to talk.
       this.sourcesService.setMuted(source.sourceId, Boolean(earlier.muted));
     };
     const isMac = getOS() === OS.Mac;

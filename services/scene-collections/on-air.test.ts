@@ -130,6 +130,14 @@ test('what is kept out of the stream is silent there, also in a collection opene
   expect(streaming().state.selectiveRecording).toBe(true);
 });
 
+test('a microphone that is muted stays so in a new collection', async () => {
+  const { collections, sources } = studio;
+  const microphone = () => engine.listOnAir('stream').at(-1)!;
+  sources.setMuted(microphone().sourceId, true);
+  await collections.create({ name: 'Made while live' });
+  expect(microphone().isMuted).toBe(true);
+});
+
 test('a change of collection leaves studio mode, and what is edited there stays off the air', async () => {
   const { collections, scenes, transitions } = studio;
   const first = studio.activeId();
