@@ -7,11 +7,14 @@ import { makeFolder } from 'test/helpers/folder';
 import { RtmpServer } from 'test/stand-ins/rtmp-server';
 import { startSlowLink } from 'test/stand-ins/slow-link';
 import { sleep } from 'util/time';
+import { timeAsleep } from 'util/time-asleep';
 import { afterAll, beforeAll, describe, expect, test, vi } from 'vitest';
 import { encoder, recordingTo, replaysTo, streamTo } from './requests.fixture';
 import { defaultLimits } from './rtmp/publisher';
 import { inspect, missingPictures, testCanvas } from './signal.fixture';
 import { TestStudio } from './studio.fixture';
+
+vi.mock('util/time-asleep', () => ({ timeAsleep: vi.fn(() => 0) }));
 
 const impatient = { ...defaultLimits, silenceMs: 6500 };
 const start = (request: StreamStart) => ({ op: 'start-output', start: request }) as const;
@@ -216,6 +219,25 @@ describe('when the server', () => {
     await studio.close();
     expect(studio.of('default')).toEqual([...live, 'reconnect', 'stop -5']);
     expect(studio.of('vertical')).toEqual([...live, 'reconnect', ...ended]);
+  });
+
+  test.each([
+    { what: 'a moment', hours: 0, end: ['reconnect_success', ...ended] },
+    { what: 'a night', hours: 8, end: ['stop -5'] },
+  ])('is lost while the computer sleeps for $what, nobody wakes up on air', async row => {
+    const own = await RtmpServer.start();
+    const studio = new TestStudio();
+    studio.apply(start(streamTo(own.address)));
+    await studio.until('default', 'start');
+    vi.mocked(timeAsleep).mockReturnValueOnce(row.hours * 3600_000);
+    await own.kill();
+    await own.run();
+    await studio.until('default', row.end[0].split(' ')[0]);
+    studio.apply(stop());
+    await studio.until('default', 'stop');
+    await studio.close();
+    await own.close();
+    expect(studio.of('default')).toEqual([...live, 'reconnect', ...row.end]);
   });
 
   test('never answers, starting ends in time or at once when it is forced', async () => {

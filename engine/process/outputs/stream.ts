@@ -1,4 +1,5 @@
 import type { StreamStart } from 'engine/protocol';
+import { timeAsleep } from 'util/time-asleep';
 import type { Encoders, RunningFeed } from './encoders';
 import { PacketSender } from './packet-sender';
 import { isKeyPicture, mostKeptBytes, type Packet } from './packets';
@@ -23,6 +24,8 @@ export class Stream {
   private state: 'connecting' | 'live' | 'reconnecting' | 'ended' = 'connecting';
   stopping = false;
   private retries = 0;
+  /** When there was a connection last. */
+  private sleptBefore = 0;
   private timers = new Set<NodeJS.Timeout>();
 
   /** Packets that are not due yet, or that wait for a connection. */
@@ -126,6 +129,7 @@ export class Stream {
     } else this.signal('reconnect_success');
     this.state = 'live';
     this.retries = 0;
+    this.sleptBefore = timeAsleep();
     this.sendDue();
   }
 
@@ -147,11 +151,16 @@ export class Stream {
   private retry({ message }: PublishError) {
     this.warn(`The ${this.request.stream} stream has no connection: ${message}`);
     const { maxRetries, retryDelaySeconds } = this.request.reconnect;
+    const pauseMs = retryDelaySeconds * 1000;
+    const giveUp = (error: string) => this.end({ code: code.disconnected, error });
     if (this.retries++ >= maxRetries) {
-      const error = `The server did not come back after ${maxRetries} attempts`;
-      return this.end({ code: code.disconnected, error });
+      return giveUp(`The server did not come back after ${maxRetries} attempts`);
     }
-    this.after(retryDelaySeconds * 1000, () => this.connect());
+    // Whoever opens a laptop the next morning doesn't think of being on air.
+    if (timeAsleep() - this.sleptBefore > maxRetries * pauseMs) {
+      return giveUp('The computer has slept for longer than all attempts would have taken');
+    }
+    this.after(pauseMs, () => this.connect());
   }
 
   private onPacket(packet: Packet) {
