@@ -49,6 +49,29 @@ test('the sprite of a long recording needs only its key frames', async () => {
   for (const x of [0.55, 0.99]) expect(distance(at(x, 0), [0, 0, 255])).toBeLessThan(12);
 });
 
+test('a bright film of a phone is no paler than others', async () => {
+  const picture = [
+    'color=0xc83c28:s=64x36:r=5,format=gbrp',
+    'zscale=tin=bt709:pin=bt709:min=gbr:rin=full:t=linear:p=bt709:m=gbr:npl=203,format=gbrpf32le',
+    'zscale=tin=linear:pin=bt709:min=gbr:t=linear:p=bt2020:m=gbr',
+    'zscale=tin=linear:pin=bt2020:min=gbr:t=arib-std-b67:p=bt2020:m=bt2020nc:r=limited:npl=203',
+  ].join();
+  const more = ['-pix_fmt', 'yuv420p10le', '-color_trc', 'arib-std-b67', '-colorspace', 'bt2020nc'];
+  const film = await makeClip(join(makeFolder(), 'a.mp4'), { seconds: 1, picture, more });
+  const copy = join(makeFolder(), 'sprite.jpg');
+  copyFileSync(await spriteOf(film), copy);
+  const [inSprite] = await readFrames(copy, 20, 2);
+  expect(distance(inSprite(0.5, 0), [200, 60, 40])).toBeLessThan(20);
+
+  const clip = new RenderingClip(film);
+  await clip.reset(options);
+  const { frameSource } = clip;
+  await frameSource!.readNextFrame();
+  const [luma, blue, red] = [0, 64 * 36, 64 * 36 * 1.25].map(at => frameSource!.readBuffer[at]);
+  expect(distance([luma, blue, red], [91, 104, 192])).toBeLessThan(12);
+  frameSource!.end();
+});
+
 test('a file that is gone is marked, and one that is no film fails', async () => {
   const folder = makeFolder();
   const clip = new RenderingClip(await makeClip(join(folder, 'a.mp4'), { seconds: 1 }));
