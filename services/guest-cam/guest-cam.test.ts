@@ -1,9 +1,12 @@
 import { EStreamingState, type StreamingService } from 'services/streaming';
 import { listAccounts } from 'services/user/records';
 import { sleep } from 'util/time';
+import { timeAsleep } from 'util/time-asleep';
 import { expect, test, vi } from 'vitest';
 import { cameraLayers, encodingsFor, screenshareLayers } from './encodings';
 import { startRoom } from './room.fixture';
+
+vi.mock('util/time-asleep', () => ({ timeAsleep: vi.fn(() => 0) }));
 
 const api = 'GET /api/v5/tarvo/streamrooms';
 
@@ -223,6 +226,20 @@ test('a guest comes back sending after a loss of the network, also while the hos
   await until(() => guestCam.state.guests.length === 1);
   rooms.close(host.streamId);
   await until(() => asked('createProducer').length === 2);
+});
+
+test('who wakes the computer the next morning sends nothing to the room of last night', async () => {
+  const room = await startRoom();
+  const { guestCam, rooms, until, notifications } = room;
+  await guestCam.joinAsGuest(rooms.hash);
+  await guestCam.setProduceOk();
+  await room.arrive('Host');
+  await until(() => rooms.streams.size === 2);
+  vi.mocked(timeAsleep).mockReturnValueOnce(8 * 3600_000);
+  rooms.disconnectAll('network');
+  await until(() => !guestCam.state.produceOk);
+  expect(guestCam.state).toMatchObject({ joinAsGuestHash: null, guests: [] });
+  expect(notifications.views.getUnread()[0].message).toContain('while the computer slept');
 });
 
 test.each(['host', 'server'])(

@@ -11,6 +11,7 @@ import { Mutex } from 'util/mutex';
 import { isRecord } from 'util/records';
 import { warnOfFailure } from 'util/requests';
 import { sleep } from 'util/time';
+import { timeAsleep } from 'util/time-asleep';
 import { connectorFilters, removeConnectorFilters } from './connector-filters';
 import { Consumer } from './consumer';
 import { GuestCamViews } from './guest-cam-views';
@@ -36,6 +37,8 @@ export type { GuestRecord } from './records';
 const defaultMaxGuests = 2;
 /** A server that closes every connection is not asked more often than this. */
 const leastTimeBetweenFreshStarts = 3000;
+/** Whoever opens a laptop after more than that doesn't think of the room any more. */
+const longestNap = 120_000;
 
 const warn = (failure: unknown) => warnOfFailure("The guests' room can't be reached", failure);
 
@@ -79,6 +82,8 @@ export class GuestCamService extends StatefulService<GuestCamState> {
   private isDeviceLoaded = false;
   private producesOnceLoaded = false;
   private mayStartAfresh = Promise.resolve();
+  /** When the media server was reached last. */
+  private sleptBefore = 0;
   /** Of guests who were sent away. */
   private disconnectedStreamIds = new Set<string>();
   private api = new RoomApi();
@@ -315,6 +320,7 @@ export class GuestCamService extends StatefulService<GuestCamState> {
 
   private async authenticate(token: string) {
     const { socket } = this;
+    this.sleptBefore = timeAsleep();
     const connectionId = socket?.id;
     const isCurrent = () => this.socket === socket && socket?.id === connectionId;
     try {
@@ -427,6 +433,10 @@ export class GuestCamService extends StatefulService<GuestCamState> {
   }
 
   private handleDisconnect(isByServer: boolean) {
+    if (timeAsleep() - this.sleptBefore > longestNap) {
+      this.notices.tellOfSleep();
+      return void this.stop();
+    }
     // The server also closes on a guest who is sent away, who must not come back unasked.
     if (isByServer) {
       this.offerToJoinAgain();

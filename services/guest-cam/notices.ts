@@ -64,6 +64,14 @@ export class Notices {
     });
   }
 
+  tellOfSleep() {
+    this.notificationsService.push({
+      type: ENotificationType.WARNING,
+      message: $t('Pairview has ended while the computer slept - click to start it again'),
+      action: this.openWindow(),
+    });
+  }
+
   markAsRead(id: number | undefined) {
     if (id !== undefined) this.notificationsService.markAsRead(id);
   }

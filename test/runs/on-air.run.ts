@@ -70,7 +70,8 @@ const readHistory = () =>
 
 function readMarkers(recording: string) {
   const [, ...lines] = readFileSync(recording.replace('.mp4', '_markers.csv'), 'utf8').split('\n');
-  return lines.map(line => ({ second: Number(line.slice(8, 10)), label: line.split(',')[8] }));
+  const secondOf = (line: string) => Number(line.slice(5, 7)) * 60 + Number(line.slice(8, 10));
+  return lines.map(line => ({ second: secondOf(line), label: line.split(',')[8] }));
 }
 
 async function isDisplayAsleep() {
