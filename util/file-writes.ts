@@ -60,8 +60,9 @@ export class FileWrites {
     while (this.running) await this.running;
   }
 
-  /** As `flush`, but rejects when something has failed since the last such question. */
+  /** As `flush`, after another try at what was refused. Rejects when that or anything else has failed. */
   confirm(): Promise<void> {
+    this.retryRefused();
     this.confirming ??= this.flush().then(() => {
       const failures = [...this.failures.values()];
       this.failures.clear();
@@ -79,11 +80,10 @@ export class FileWrites {
   async confirmFile(path: string) {
     const job = this.waiting.get(path);
     await this.flush();
-    if (job?.failure) {
-      if (this.refused.get(path) === job) this.refused.delete(path);
-      throw job.failure;
-    }
-    if (!existsSync(path)) throw new Error(`The file ${path} was not written`);
+    if (!job?.failure && existsSync(path)) return;
+    if (this.refused.get(path) === job) this.refused.delete(path);
+    this.failures.delete(path);
+    throw job?.failure ?? new Error(`The file ${path} was not written`);
   }
 
   private add(path: string, job: Job) {
@@ -115,6 +115,7 @@ export class FileWrites {
   private retryRefused() {
     for (const [path, job] of this.refused) this.waiting.set(path, job);
     this.refused.clear();
+    if (this.waiting.size > 0) this.running ??= this.run();
   }
 
   private async carryOut(path: string, { text }: Job) {

@@ -1,4 +1,4 @@
-import { readFile, writeFile } from 'node:fs/promises';
+import { readFile, rm, writeFile } from 'node:fs/promises';
 import { join } from 'node:path';
 import { startWorker } from 'services/core/worker.fixture';
 import type { FileManagerService } from 'services/file-manager';
@@ -50,6 +50,9 @@ test('all who wait hear of what could not be written, and the rest is written', 
   const waits = [files.flushAll(), files.flushAll()];
   await Promise.all(waits.map(wait => expect(wait).rejects.toThrow('in no folder')));
   expect(await readFile(file, 'utf8')).toBe('text');
+  await expect(files.flushAll()).rejects.toThrow('in no folder');
+  await rm(file);
+  await files.flushAll();
 
   files.copy(join(folder, 'missing'), join(folder, 'copy'));
   await expect(files.flushAll()).rejects.toThrow('ENOENT');

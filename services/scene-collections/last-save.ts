@@ -1,4 +1,5 @@
 import { Inject } from 'services/core';
+import type { FileManagerService } from 'services/file-manager';
 import { $t } from 'services/i18n';
 import type { MessageBoxesService } from 'services/message-boxes';
 import type { WindowsService } from 'services/windows';
@@ -10,13 +11,14 @@ const Answer = { again: 0, close: 1 };
 
 /** What the disk doesn't take at the end of the studio is lost, so the user can make room first. */
 export class LastSave {
+  @Inject() private fileManagerService!: FileManagerService;
   @Inject() private messageBoxesService!: MessageBoxesService;
   @Inject() private windowsService!: WindowsService;
 
   private mayAsk = true;
 
-  /** `save` answers what kept it from the disk. */
-  constructor(private readonly save: () => Promise<string | undefined>) {}
+  /** `saveScenes` answers what kept them from the disk. */
+  constructor(private readonly saveScenes: () => Promise<string | undefined>) {}
 
   async run() {
     let failure = await this.attempt();
@@ -31,15 +33,26 @@ export class LastSave {
     this.messageBoxesService.answer(questionId, Answer.close);
   }
 
-  private attempt() {
-    return within(saveLimit, this.save()).catch((error: Error) => error.message);
+  /** Answers what to tell the user when not everything is on disk. */
+  private async attempt(): Promise<string | undefined> {
+    const readMessage = (error: Error) => error.message;
+    const scenes = await within(saveLimit, this.saveScenes()).catch(readMessage);
+    if (scenes) {
+      return $t(
+        'Your scenes could not be saved. If you close the studio now, your latest changes are lost. Please check that the disk has free space.\n\n%{reason}',
+        { reason: scenes },
+      );
+    }
+    const files = this.fileManagerService.flushAll().then(() => undefined);
+    const settings = await within(saveLimit, files).catch(readMessage);
+    if (!settings) return undefined;
+    return $t(
+      'Your settings could not be saved. If you close the studio now, your latest changes are lost. Please check that the disk has free space.\n\n%{reason}',
+      { reason: settings },
+    );
   }
 
-  private async ask(reason: string): Promise<number> {
-    const message = $t(
-      'Your scenes could not be saved. If you close the studio now, your latest changes are lost. Please check that the disk has free space.\n\n%{reason}',
-      { reason },
-    );
+  private async ask(message: string): Promise<number> {
     const answer = this.messageBoxesService.show(
       {
         type: 'error',

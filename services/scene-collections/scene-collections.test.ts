@@ -1,10 +1,12 @@
 import { readFileSync, rmSync, writeFileSync } from 'node:fs';
 import { join } from 'node:path';
+import type { MarkersService } from 'services/markers';
 import type { MessageBoxesService } from 'services/message-boxes';
 import type { StreamingService } from 'services/streaming';
 import { EStreamingState } from 'services/streaming/records';
 import { OS } from 'services/utils/operating-system';
 import { getDefined } from 'util/defined';
+import { storedTextPath } from 'util/stored-texts';
 import { afterEach, beforeEach, describe, expect, test, vi } from 'vitest';
 import { type Collections, startCollections } from './collections.fixture';
 
@@ -226,6 +228,24 @@ describe('the last save on a full disk', () => {
     box().answer(again.id, 0);
     await end;
     expect(studio.read(`${studio.activeId()}.json`)).toContain('"Changed"');
+  });
+
+  test('is also that of the settings', async () => {
+    disk.isFull = false;
+    await studio.collections.save();
+    disk.isFull = true;
+    studio.getService<MarkersService>('MarkersService').setMarkerName('MARKER_1', 'Own');
+    const end = studio.collections.saveForGood();
+    const { id, message } = await question();
+    expect(message).toContain('Your settings could not be saved');
+    disk.isFull = false;
+    box().answer(id, 0);
+    await end;
+    const stored = storedTextPath(
+      join(studio.userData, 'storage'),
+      'PersistentStatefulService-MarkersService',
+    );
+    expect(readFileSync(stored, 'utf8')).toContain('"Own"');
   });
 
   test.each(['before', 'during'])('asks nobody who has gone %s the question', async when => {
