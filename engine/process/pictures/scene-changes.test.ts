@@ -117,8 +117,10 @@ test.each(
     { ...kind, way: 'fade', durationMs: 300 },
   ]),
 )('a $way to $what has no hole', async ({ type, inputs, wasShown, durationMs }) => {
-  // A busy machine may be late once.
+  // A busy machine may be late, and take longer to open the files.
+  let readyAfterMs = 0;
   await eventually(async () => {
+    readyAfterMs += 1000;
     const { target, transition, lead } = prepare(type, ...inputs);
     if (wasShown) {
       studio.program(target);
@@ -126,7 +128,7 @@ test.each(
       studio.program(transition);
     }
     // Whoever fades at once waits for the files.
-    if (durationMs === 0 || type === 'screen_capture') await sleep(1000);
+    if (durationMs === 0 || type === 'screen_capture') await sleep(readyAfterMs);
     await until(shown => pixelAt(shown, 20, 90)[0] > 240);
     lead({ durationMs });
     for (const shown of await until(isGreen)) {
