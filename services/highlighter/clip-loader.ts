@@ -62,21 +62,26 @@ export class ClipLoader extends HighlighterPart {
       console.warn(`The clip ${path} can't be read:`, error);
       hasFailed = true;
     });
+    const { duration = 0 } = clip;
     const scrubSprite = clip.frameSource?.scrubJpg;
     if (!isWanted()) {
       const isRemoved = !this.views.clipsDictionary[path];
       if (isRemoved && scrubSprite) await this.highlighter.removeScrubFile(scrubSprite);
       return;
     }
+    const { startTrim, endTrim, deleted, source } = this.views.clipsDictionary[path];
     // Once only: from then on its tile says so.
-    if (hasFailed && !this.views.clipsDictionary[path].deleted) unreadable.push(path);
-    this.record('ClipImport', { source: this.views.clipsDictionary[path].source });
+    if (hasFailed && !deleted) unreadable.push(path);
+    this.record('ClipImport', { source });
+    // A shorter file has taken its place, and would be left out of every reel.
+    const leavesNothing = duration > 0 && startTrim + endTrim > duration;
     this.highlighter.UPDATE_CLIP({
       path,
       loaded: true,
       scrubSprite,
-      duration: clip.duration || undefined,
+      duration: duration || undefined,
       deleted: hasFailed || clip.deleted,
+      ...(leavesNothing && { startTrim: 0, endTrim: 0 }),
     });
   }
 }

@@ -49,7 +49,8 @@ test('a start takes over what older versions stored, and drops what belongs to o
 test('clips and streams of a drive that is away are hidden, and come back with it as they were', async () => {
   const drive = join(makeFolder(), 'drive');
   const path = join(drive, 'a.mp4');
-  const clip = { path, source: 'AiClip', enabled: true, startTrim: 1, globalOrderPosition: 4 };
+  const trims = { startTrim: 1, endTrim: 0 };
+  const clip = { path, source: 'AiClip', enabled: true, ...trims, globalOrderPosition: 4 };
   const { highlighter } = await startHighlighter({
     clips: { [path]: { ...clip, streamInfo: { one: { orderPosition: 2 } } } },
     highlightedStreamsDictionary: { one: streamOf('one') },
@@ -68,6 +69,13 @@ test('clips and streams of a drive that is away are hidden, and come back with i
   expect(readShown()).toEqual([1, 1]);
   const streamInfo = { one: { orderPosition: 2 } };
   expect(views.getClips('one')).toMatchObject([{ ...clip, streamInfo, loaded: true, duration: 2 }]);
+
+  // Of another film under its name the trims can leave nothing.
+  rmSync(path);
+  await highlighter.loadClips();
+  await makeClip(path, { seconds: 0.5 });
+  await highlighter.loadClips();
+  expect(views.getClips('one')).toMatchObject([{ startTrim: 0, duration: 0.5 }]);
 });
 
 test('files go first and replays last, also after removals have left gaps', async () => {
