@@ -24,16 +24,17 @@ async function start(game = 'fortnite', useAiHighlighter = true) {
   };
 }
 
-test('a stream is recorded, keeps its id and its time over lost connections, and is handed over', async () => {
+test('a stream is recorded, keeps its id and its time over lost connections and a changed clock, and is handed over', async () => {
   const { stream, recording, streaming, toggle, state, navigate } = await start();
   const [early, late, file] = makeFiles('early.mp4', 'late.mp4', 'recording.mp4');
-  vi.useFakeTimers({ toFake: ['Date'] });
+  vi.useFakeTimers({ toFake: ['Date', 'performance'] });
   stream(Live);
   recording(ERecordingState.Recording);
   vi.advanceTimersByTime(5900);
   streaming.replayBufferFileWrite.next(early);
   stream(Reconnecting, Live, Reconnecting, Offline, Live);
   vi.advanceTimersByTime(60_000);
+  vi.setSystemTime(Date.now() + 3_600_000);
   streaming.replayBufferFileWrite.next(late);
   expect(toggle).toHaveBeenCalledTimes(1);
   stream(Ending);

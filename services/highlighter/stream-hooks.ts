@@ -32,6 +32,7 @@ export class StreamHooks extends HighlighterPart {
 
   /** The last one that was recorded for the detector. Later replays still join it. */
   private stream?: StreamInformation;
+  /** On the clock that stands while the machine sleeps, as the recording does. */
   private recordingStart = 0;
   private recording?: Recording;
   private awaitsFile = false;
@@ -56,7 +57,7 @@ export class StreamHooks extends HighlighterPart {
   }
 
   private onReplay(path: string) {
-    const endTime = Math.floor((Date.now() - this.recordingStart) / 1000);
+    const endTime = Math.floor((performance.now() - this.recordingStart) / 1000);
     const times = this.stream && { startTime: Math.max(0, endTime - replayLength), endTime };
     this.highlighter.addClips([{ path, ...times }], this.stream?.id, 'ReplayBuffer');
     this.notificationsService.push({
@@ -87,7 +88,7 @@ export class StreamHooks extends HighlighterPart {
     this.recordAi('AiRecordingStarted', { streamId: details.streamId });
     this.recording = { hasRun: this.isRecordingRunning, shallStop: false };
     this.awaitsFile = true;
-    this.recordingStart = Date.now();
+    this.recordingStart = performance.now();
     if (!views.isRecording) this.streaming.toggleRecording();
   }
 
