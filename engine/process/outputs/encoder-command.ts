@@ -49,6 +49,9 @@ function pictureArguments(picture: EncoderPicture): string[] {
     // A frame that was left out is missing. Repeating the one before costs as much as encoding it: an
     // encoder that is late would never catch up.
     ...['-fps_mode', 'vfr'],
+    // Left to itself, it reckons with a rate that is a little off: after some forty hours at 59.94 a second
+    // two pictures would share a place.
+    ...['-enc_time_base', `${frameRate.denominator}:${frameRate.numerator}`],
     ...(filters.length > 0 ? ['-vf', filters.join(',')] : []),
     ...['-colorspace', 'bt709', '-color_primaries', 'bt709', '-color_trc', 'bt709'],
     ...['-color_range', 'tv', ...codec.arguments(settings)],
