@@ -260,8 +260,15 @@ export type SourceAction =
 /** Of every source that shows a guest. */
 export const connectorSize = { width: 1280, height: 720 };
 
-/** A function of the guests' connector, on behalf of a source. `call` comes back with the answer. */
-export interface ConnectorCall {
+/**
+ * Lets the user choose at the desktop what a capture shows, with the cursor as the argument says. The answer
+ * is what its setting has to be then, or nothing after a refusal.
+ */
+export const chooseScreen = 'choose-screen';
+export type ChosenCursor = 'drawn' | 'hidden';
+
+/** `chooseScreen`, or a function of the guests' connector. `call` comes back with the answer. */
+export interface SourceCall {
   call: number;
   handle: Handle;
   name: string;
@@ -288,7 +295,7 @@ export type Change =
   | { op: 'put-monitoring'; device: string }
   | { op: 'put-camera'; state: CameraState | null }
   | { op: 'act'; handle: Handle; act: SourceAction }
-  | ({ op: 'call-connector' } & ConnectorCall)
+  | ({ op: 'call-source' } & SourceCall)
   | { op: 'close-connector' }
   | { op: 'start-output'; start: OutputStart }
   | { op: 'stop-output'; output: 'stream'; stream: StreamName; force: boolean }
@@ -374,7 +381,7 @@ export type Report =
   | { report: 'sizes'; sizes: { handle: Handle; width: number; height: number; sound?: boolean }[] }
   | { report: 'meters'; meters: MeterRecord[] }
   | { report: 'transition-stopped'; handle: Handle; run: number }
-  | { report: 'connector-answer'; call: number; output: string; failure?: string }
+  | { report: 'source-answer'; call: number; output: string; failure?: string }
   /** Its page has crashed, with all tracks. */
   | { report: 'connector-lost' }
   /** `file` comes with "wrote". */

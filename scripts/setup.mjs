@@ -7,6 +7,12 @@ import { fileURLToPath } from 'node:url';
 const root = fileURLToPath(new URL('..', import.meta.url));
 
 /** Debian packages by the file that shows they are there: a command, or an absolute path. */
+const packagesToCaptureOnWayland = {
+  'gst-launch-1.0': 'gstreamer1.0-tools',
+  // Their files lie elsewhere on each kind of processor.
+  '/usr/share/doc/gstreamer1.0-plugins-good/copyright': 'gstreamer1.0-plugins-good',
+  '/usr/share/doc/gstreamer1.0-pipewire/copyright': 'gstreamer1.0-pipewire',
+};
 const packagesToStart = {
   // The sandbox is a package of its own, which only users other than root need.
   chromium: 'chromium chromium-sandbox',
@@ -16,9 +22,14 @@ const packagesToStart = {
   'secret-tool': 'libsecret-tools',
   pactl: 'pulseaudio-utils',
   '/usr/share/fonts/truetype/noto/NotoColorEmoji.ttf': 'fonts-noto-color-emoji',
+  ...(process.env.WAYLAND_DISPLAY && packagesToCaptureOnWayland),
 };
 const packagesToTest = {
   ...packagesToStart,
+  ...packagesToCaptureOnWayland,
+  pipewire: 'pipewire',
+  'pw-dump': 'pipewire-bin',
+  wireplumber: 'wireplumber',
   Xvfb: 'xvfb',
   openbox: 'openbox',
   xcompmgr: 'xcompmgr',

@@ -1,12 +1,20 @@
-import type { Change, FilterState, Settings, SourceAction, SourceState } from '../protocol';
+import {
+  type Change,
+  type ChosenCursor,
+  chooseScreen,
+  type FilterState,
+  type Settings,
+  type SourceAction,
+  type SourceState,
+} from '../protocol';
 import { sourceCallback } from './callbacks';
 import { ConfiguredObject } from './configured-object';
-import { connectorCalls, type PluginAnswer } from './connector-calls';
 import { deviceAt } from './devices';
 import { NameTable } from './engine-object';
 import type { Filter } from './filter';
 import { journal, type Recorded } from './journal';
 import { toNumber } from './plain';
+import { type PluginAnswer, sourceCalls } from './source-calls';
 import { findSourceType, OutputFlag, type SourceType, sourceTypeIds } from './source-types';
 
 /** A point in time that may be negative: -1500 ms is -1 s and -500,000,000 ns. */
@@ -247,9 +255,16 @@ export class Input extends ConfiguredObject implements Recorded {
 
   /** Only a source for guests has functions. Calls run in their order, whichever source gets them. */
   async callPluginFunction(name: string, argument: string): Promise<PluginAnswer> {
-    return this.type.hasFunctions
-      ? connectorCalls.send(this.handle, name, argument)
-      : { output: '' };
+    return this.type.hasFunctions ? sourceCalls.send(this.handle, name, argument) : { output: '' };
+  }
+
+  /**
+   * Lets the user choose at the desktop what a capture shows. Gives what its setting has to be then, and
+   * nothing after a refusal.
+   */
+  async chooseScreen(): Promise<string> {
+    const cursor: ChosenCursor = this.setting('capture_cursor') === false ? 'hidden' : 'drawn';
+    return (await sourceCalls.send(this.handle, chooseScreen, cursor)).output;
   }
 
   /** Hotkeys that the engine itself carries out for this input. */

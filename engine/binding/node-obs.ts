@@ -9,13 +9,13 @@ import {
   volmeterCallback,
 } from './callbacks';
 import { connection, type PreviewAddress } from './connection';
-import { connectorControl } from './connector-calls';
 import { displayCalls } from './displays';
 import { figures, type PerformanceStatistics } from './figures';
 import { hotkeyCalls } from './hotkeys';
 import { outputCalls } from './outputs';
 import { loadSettings, settingsCalls } from './settings/calls';
 import { setIngestServers } from './settings/stream-target';
+import { connectorControl } from './source-calls';
 import { virtualCameraCalls } from './virtual-camera';
 
 const callbackCalls = {

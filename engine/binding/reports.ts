@@ -1,6 +1,5 @@
 import type { Report } from '../protocol';
 import { connectorLossCallback } from './callbacks';
-import { connectorCalls } from './connector-calls';
 import { setDevices } from './devices';
 import { livingObjects } from './engine-object';
 import { meteredInputs } from './fader';
@@ -8,6 +7,7 @@ import { figures } from './figures';
 import { Input } from './input';
 import { openRecordingFiles, takeSignal } from './outputs';
 import { hardwareEncoders } from './settings/encoders';
+import { sourceCalls } from './source-calls';
 import { Transition } from './transition';
 
 /** Reports about the model and the outputs; those about the process itself belong to the connection. */
@@ -27,8 +27,8 @@ export function takeReport(report: Exclude<Report, { report: 'ready' | 'failed' 
       if (transition instanceof Transition) transition.runStopped(report.run);
       return;
     }
-    case 'connector-answer':
-      connectorCalls.answer(report);
+    case 'source-answer':
+      sourceCalls.answer(report);
       return;
     case 'connector-lost':
       connectorLossCallback.report();
@@ -64,7 +64,7 @@ export function takeReport(report: Exclude<Report, { report: 'ready' | 'failed' 
 /** What the process was in the middle of can't be finished by the next one. */
 export function abandonWork() {
   figures.processEnded();
-  connectorCalls.abandon();
+  sourceCalls.abandon();
   for (const object of livingObjects.values())
     if (object instanceof Transition) object.abandonRun();
 }

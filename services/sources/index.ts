@@ -2,6 +2,7 @@ import * as obs from 'obs-api';
 import { Subject } from 'rxjs';
 import type { AudioService } from 'services/audio';
 import { InitAfter, Inject, mutation, StatefulService } from 'services/core';
+import type { EditorCommandsService } from 'services/editor-commands';
 import type { GuestCamService } from 'services/guest-cam';
 import { connectorType } from 'services/guest-cam/records';
 import type { DefaultHardwareService, HardwareService } from 'services/hardware';
@@ -78,6 +79,7 @@ export class SourcesService extends StatefulService<SourcesState> {
   @Inject() private defaultHardwareService!: DefaultHardwareService;
   @Inject() private guestCamService!: GuestCamService;
   @Inject() private transitionsService!: TransitionsService;
+  @Inject() private editorCommandsService!: EditorCommandsService;
 
   sourceAdded = new Subject<SourceState>();
   sourceUpdated = new Subject<SourceState>();
@@ -330,6 +332,15 @@ export class SourcesService extends StatefulService<SourcesState> {
 
   showIconLibrarySettings(source: Source) {
     this.settingsWindows.showIconLibrary(source);
+  }
+
+  /** Lets the user choose at the desktop what a capture shows. Until they have, it shows what it did. */
+  async chooseScreen(sourceId: string) {
+    const choice = await this.requireSource(sourceId).getObsInput().chooseScreen();
+    if (!choice || !this.views.getSource(sourceId)) return;
+    this.editorCommandsService.executeCommand('EditSourceSettingsCommand', sourceId, {
+      capture_source_list: choice,
+    });
   }
 
   showScreenCaptureProperties(source: Source) {

@@ -1,6 +1,7 @@
 import { decode } from 'fast-png';
 import { type PrivateDisplay, startDisplay } from 'test/helpers/display';
 import { ProgramWindow } from 'test/helpers/program-window';
+import { PlayedPortal } from 'test/stand-ins/portal';
 import { ownWindowClass } from 'util/desktop/windows';
 import { afterAll, beforeAll, expect, test, vi } from 'vitest';
 import { listCaptureSources } from './index';
@@ -60,4 +61,21 @@ test('lists the windows of other programs; one that closes meanwhile costs only 
   ]);
   expect(sources[0].id).toBe(id);
   for (const window of [covered, minimized, own]) window.close();
+});
+
+test('in a Wayland session there is one screen, which names what it needs', async () => {
+  vi.stubEnv('WAYLAND_DISPLAY', 'wayland-0');
+  const findMissing = async () => {
+    const [screen, ...others] = await listCaptureSources(display.name, { types: ['screen'] });
+    expect([screen.id, others]).toEqual(['portal', []]);
+    return screen.missing;
+  };
+  const portal = await PlayedPortal.start();
+  vi.stubEnv('DBUS_SESSION_BUS_ADDRESS', portal.environment.DBUS_SESSION_BUS_ADDRESS);
+  expect(await findMissing()).toBeUndefined();
+  await portal.stop();
+  expect(await findMissing()).toBe('xdg-desktop-portal');
+  vi.stubEnv('PATH', '');
+  expect(await findMissing()).toMatch(/ gstreamer1.0-tools .* gstreamer1.0-pipewire$/);
+  vi.unstubAllEnvs();
 });

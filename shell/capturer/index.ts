@@ -1,9 +1,11 @@
 import { listScreens } from 'util/desktop/screens';
+import { isWaylandSession } from 'util/desktop/wayland';
 import { type ListedWindow, listWindows, ownWindowClass, windowId } from 'util/desktop/windows';
 import { reply, XServer } from 'util/desktop/x-server';
 import { sleep } from 'util/time';
 import type { Geometry } from 'x11';
-import type { CaptureRequest, CaptureSource } from '../client/capturer';
+import { type CaptureRequest, type CaptureSource, chosenAtDesktop } from '../client/capturer';
+import { findMissingPackages } from './missing-packages';
 import { takeThumbnail, toIcon } from './pictures';
 
 /** What was covered holds the pixels of other windows until its program has drawn it. */
@@ -21,12 +23,17 @@ export async function listCaptureSources(
   try {
     return [
       ...(types.includes('window') ? await describeWindows(server, fetchWindowIcons) : []),
-      ...(types.includes('screen') ? await describeScreens(server) : []),
+      ...(types.includes('screen') ? await findScreens(server) : []),
     ];
   } finally {
     server.client.terminate();
   }
 }
+
+const findScreens = async (server: XServer): Promise<CaptureSource[]> =>
+  isWaylandSession()
+    ? [{ id: chosenAtDesktop, name: 'Screen or window', missing: await findMissingPackages() }]
+    : describeScreens(server);
 
 async function describeScreens(server: XServer): Promise<CaptureSource[]> {
   const screens = await listScreens(server);

@@ -12,6 +12,8 @@ import { ProgramWindow } from 'test/helpers/program-window';
 import { screenOf } from 'test/helpers/screen';
 import { chooseInShowcase, openShowcase } from 'test/helpers/showcase';
 import { RunningStudio } from 'test/helpers/studio';
+import { PlayedPortal } from 'test/stand-ins/portal';
+import { ScreenFiles } from 'test/stand-ins/screen-files';
 import type { Area } from 'util/rect';
 import { afterAll, beforeAll, expect, onTestFinished, test } from 'vitest';
 
@@ -264,6 +266,36 @@ test('a projector fills the second screen, comes back with Escape and ends with 
     'child',
     outputId,
   ]);
+});
+
+test('a Wayland desktop is asked what to capture, and until it has answered nothing changes', async () => {
+  await studio.closeAndRemoveData();
+  const portal = await PlayedPortal.start();
+  onTestFinished(() => portal.stop());
+  const screens = new ScreenFiles();
+  screens.set(1, { width: 1920, height: 1080, colour: 0x3366cc });
+  portal.screen = 1;
+  const session = { ...screens.environment, WAYLAND_DISPLAY: 'wayland-0' };
+  studio = new RunningStudio({
+    environment: { ...display.environment, ...session },
+    sessionBus: portal.environment.DBUS_SESSION_BUS_ADDRESS,
+  });
+  preview = await Preview.find(studio);
+  dialog = await chooseInShowcase(studio, 'Screen Capture');
+  await button('Add Source').click();
+
+  const tile = 'Screen or window…';
+  portal.answer = 'no';
+  await button(tile).click();
+  await soon(() => portal.questions).toBe(1);
+  await soon(() => button(tile).isEnabled()).toBe(true);
+  await isPressed(tile).toBe('false');
+  portal.answer = 'yes';
+  await button(tile).click();
+  await isPressed(tile).toBe('true');
+  await preview.shows(960, 540, [0x33, 0x66, 0xcc]);
+  await call('EditorCommands', 'undo()');
+  await isPressed(tile).toBe('false');
 });
 
 test('without a display the picker says so', async () => {

@@ -1,3 +1,4 @@
+import { randomUUID } from 'node:crypto';
 import { startSessionBus } from 'test/helpers/session-bus';
 import { type BusMessage, MessageType } from 'util/desktop/bus-messages';
 import { SessionBus } from 'util/desktop/session-bus';
@@ -40,7 +41,17 @@ export class PlayedPortal {
   readonly requests: string[] = [];
   /** What programs have held off. */
   readonly inhibitions: number[] = [];
+  /** What the user chooses to be shown. */
+  screen = 0;
+  /** Gives a screen's node of PipeWire, which may be another one at each start. */
+  nodeOf = (screen: number) => screen;
+  /** How often the user was asked what to show. */
+  questions = 0;
+  /** By session. */
+  readonly casts = new Map<string, { screen: number; withCursor: boolean }>();
   private readonly sessions = new Set<string>();
+  /** Each brings a choice back once. */
+  private readonly tokens = new Map<string, number>();
 
   private constructor(
     private readonly daemon: Awaited<ReturnType<typeof startSessionBus>>,
@@ -100,21 +111,55 @@ export class PlayedPortal {
     this.serveRequest('GlobalShortcuts.CreateSession', ([options], sender) =>
       createSession(options as Record<string, unknown>, sender),
     );
-    this.serveRequest('GlobalShortcuts.BindShortcuts', ([, shortcuts]) => {
+    const bind = ([, shortcuts]: unknown[]) => {
       const list = shortcuts as [string, Record<string, unknown>][];
       const bound = list.map(([id, { description, preferred_trigger }]) => [
         id,
         { description: ['s', description], trigger_description: ['s', preferred_trigger ?? ''] },
       ]);
       return { shortcuts: ['a(sa{sv})', bound] };
+    };
+    this.serveRequest('GlobalShortcuts.BindShortcuts', bind, () => true);
+    methods.set('Session.Close', (_body, _sender, handle) => {
+      this.sessions.delete(handle);
+      this.casts.delete(handle);
+      return [''];
     });
     methods.set('Inhibit.Inhibit', ([, what], caller) => {
       this.inhibitions.push(Number(what));
       return ['o', `${path}/request/${caller.slice(1).replaceAll('.', '_')}/inhibition`];
     });
-    methods.set('Session.Close', (_, __, path) => {
-      this.sessions.delete(path);
-      return [''];
+    this.serveScreenCast(createSession);
+  }
+
+  private serveScreenCast(
+    createSession: (options: Record<string, unknown>, sender: string) => Record<string, unknown>,
+  ) {
+    const numbers = { version: 4, AvailableCursorModes: 7, AvailableSourceTypes: 3 };
+    for (const [name, value] of Object.entries(numbers))
+      this.bus.properties.set(`${portalName}.ScreenCast.${name}`, ['u', value]);
+    this.serveRequest('ScreenCast.CreateSession', ([options], sender) =>
+      createSession(options as Record<string, unknown>, sender),
+    );
+    this.serveRequest('ScreenCast.SelectSources', ([session, options]) => {
+      const { restore_token, cursor_mode } = options as Record<string, unknown>;
+      const screen = this.tokens.get(String(restore_token)) ?? 0;
+      this.tokens.delete(String(restore_token));
+      this.casts.set(String(session), { screen, withCursor: cursor_mode === 2 });
+      return {};
+    });
+    const start = ([session]: unknown[]) => {
+      const cast = this.casts.get(String(session))!;
+      cast.screen ||= this.screen;
+      const token = randomUUID();
+      this.tokens.set(token, cast.screen);
+      const streams = [[this.nodeOf(cast.screen), {}]];
+      return { streams: ['a(ua{sv})', streams], restore_token: ['s', token] };
+    };
+    this.serveRequest('ScreenCast.Start', start, ([session]) => {
+      const asks = !this.casts.get(String(session))?.screen;
+      if (asks) this.questions++;
+      return asks;
     });
   }
 
@@ -122,15 +167,17 @@ export class PlayedPortal {
   private serveRequest(
     name: string,
     makeResults: (body: unknown[], sender: string) => Record<string, unknown>,
+    asksUser = (_body: unknown[]) => false,
   ) {
     this.bus.methods.set(name, (body, caller) => {
       const sender = caller.slice(1).replaceAll('.', '_');
       const { handle_token } = body.at(-1) as Record<string, unknown>;
       const handle = `${path}/request/${sender}/${handle_token}`;
       this.requests.push(name);
-      const response = this.answer === 'yes' ? [0, makeResults(body, sender)] : [1, {}];
+      const answer = asksUser(body) ? this.answer : 'yes';
+      const response = answer === 'yes' ? [0, makeResults(body, sender)] : [1, {}];
       // Before the answer to the call, as a quick desktop does it.
-      if (this.answer !== 'nothing')
+      if (answer !== 'nothing')
         this.bus.emit(handle, 'Request', 'Response', ['ua{sv}', ...response]);
       return ['o', handle];
     });

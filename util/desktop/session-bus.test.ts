@@ -43,7 +43,7 @@ test('the user answers a portal, ends its session, and the bus goes', async () =
   });
   desktop.answer = 'no';
   await expect(bind()).rejects.toThrow(PortalRefusal);
-  await expect(new Portal(bus, 'ScreenCast').property('version')).rejects.toThrow('There is no');
+  await expect(new Portal(bus, 'Inhibit').property('version')).rejects.toThrow('There is no');
 
   desktop.endSession(session.handle);
   await expect.poll(() => ended).toBe(1);

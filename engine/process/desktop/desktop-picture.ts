@@ -1,10 +1,9 @@
-import { sleep } from 'util/time';
+import { settlesWithin, sleep } from 'util/time';
 import type { Bitmap } from '../compositor/bitmap';
 import type { Compositor } from '../compositor/compositor';
 import type { EngineTime } from '../parts';
 import type { FrameTimes } from '../pictures/clock';
-import { type Grabbed, Grabber } from './grabber';
-import type { OpenSubject } from './subjects';
+import type { Grabbed, Grabber, OpenGrabber } from './grabber';
 
 /** A picture is grabbed this long before its frame: any earlier, and it would be behind its sound. */
 const leadMs = 13;
@@ -52,7 +51,7 @@ export class DesktopPicture {
   constructor(
     private readonly compositor: Compositor,
     private readonly frames: FrameTimes,
-    private readonly subject: OpenSubject,
+    private readonly openGrabber: OpenGrabber,
     private readonly events: DesktopPictureEvents,
   ) {}
 
@@ -114,7 +113,10 @@ export class DesktopPicture {
     while (!signal.aborted) {
       let grabber: Grabber | undefined;
       try {
-        grabber = await Grabber.open(this.subject);
+        const opening = this.openGrabber(this.withCursor);
+        if (!(await settlesWithin(againAfterMs, opening)) && !signal.aborted)
+          this.miss('The desktop has not given it yet');
+        grabber = await opening;
         await this.capture(grabber, signal);
       } catch (error) {
         if (!signal.aborted) this.miss((error as Error).message);

@@ -1,4 +1,4 @@
-import type { ConnectorCall, Handle } from 'engine/protocol';
+import type { Handle } from 'engine/protocol';
 import type { Bitmap } from '../compositor/bitmap';
 import type { Compositor } from '../compositor/compositor';
 import type { Model } from '../model';
@@ -54,14 +54,11 @@ export class Connector {
 
   constructor(private readonly options: ConnectorOptions) {}
 
-  async call({ call, handle, name, argument }: ConnectorCall) {
-    const { tell } = this.options;
-    try {
-      tell({ report: 'connector-answer', call, output: await this.run(handle, name, argument) });
-    } catch (error) {
-      const [failure] = (error as Error).message.split('\n');
-      tell({ report: 'connector-answer', call, output: '', failure });
-    }
+  /** Calls run in their order, whichever source gets them. */
+  async call(source: Handle, name: string, argument: string): Promise<string> {
+    if (!this.page && name.startsWith('func_stop_')) return '';
+    this.page ??= this.openPage();
+    return this.page.call(name, argument, this.route(this.page.tracks, source, name, argument));
   }
 
   /** Finds the source of each producer's filter, and gives those whose pictures are sent. */
@@ -100,12 +97,6 @@ export class Connector {
       if (producer.isCamera)
         producer.offer(source => this.options.pictureOfInput(source!, now), now);
     }
-  }
-
-  private async run(source: Handle, name: string, argument: string): Promise<string> {
-    if (!this.page && name.startsWith('func_stop_')) return '';
-    this.page ??= this.openPage();
-    return this.page.call(name, argument, this.route(this.page.tracks, source, name, argument));
   }
 
   /** Gives the path of the track that the call begins. */

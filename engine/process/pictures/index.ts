@@ -1,6 +1,14 @@
 import { join } from 'node:path';
-import type { Change, EngineStart, RenderingMode } from 'engine/protocol';
+import {
+  type Change,
+  type ChosenCursor,
+  chooseScreen,
+  type EngineStart,
+  type RenderingMode,
+  type SourceCall,
+} from 'engine/protocol';
 import { Compositor, type Surface } from '../compositor/compositor';
+import { ScreenCasts } from '../desktop/screen-casts';
 import type { Cameras } from '../devices/cameras';
 import type { Drawing } from '../drawing/drawing';
 import { Filters } from '../filters/filters';
@@ -44,6 +52,7 @@ export class PicturesSide {
   private readonly filters: Filters;
   private readonly browser: PageBrowser;
   private readonly connector: Connector;
+  private readonly casts: ScreenCasts;
   private readonly sources: Sources;
   private readonly runs: TransitionRuns;
   private readonly renderer: Renderer;
@@ -76,7 +85,9 @@ export class PicturesSide {
       pictureOfInput: (source, time) => this.sources.picture(source, time),
       onProducersChanged: () => this.setUses(),
     });
+    this.casts = new ScreenCasts(options.start.userDataFolder);
     this.sources = new Sources({
+      casts: this.casts,
       guestPlayers: this.connector.players,
       compositor,
       sound,
@@ -132,8 +143,8 @@ export class PicturesSide {
         // What something begins to show in this batch must know it before it is acted on.
         this.setUses();
         this.sources.act(change.handle, change.act);
-      } else if (change.op === 'call-connector') {
-        void this.connector.call(change);
+      } else if (change.op === 'call-source') {
+        void this.call(change);
       } else if (change.op === 'close-connector') {
         this.connector.close();
       }
@@ -148,10 +159,25 @@ export class PicturesSide {
     this.connector.close();
     this.runs.close();
     this.sources.close();
+    await this.casts.close();
     this.filters.close();
     this.surfaces.close();
     await this.browser.close();
     await this.compositor.close();
+  }
+
+  private async call({ call, handle, name, argument }: SourceCall) {
+    const { casts, connector, options } = this;
+    const cursor = argument as ChosenCursor;
+    try {
+      const output = await (name === chooseScreen
+        ? casts.choose(cursor === 'drawn')
+        : connector.call(handle, name, argument));
+      options.tell({ report: 'source-answer', call, output });
+    } catch (error) {
+      const [failure] = (error as Error).message.split('\n');
+      options.tell({ report: 'source-answer', call, output: '', failure });
+    }
   }
 
   private setClock() {

@@ -1,11 +1,13 @@
 import { execFile } from 'node:child_process';
 import { promisify } from 'node:util';
-import type { Settings } from 'engine/protocol';
+import { chooseScreen, type Settings } from 'engine/protocol';
 import { type PrivateDisplay, startDisplay } from 'test/helpers/display';
 import { eventually } from 'test/helpers/eventually';
 import { ProgramWindow, type WindowLook } from 'test/helpers/program-window';
+import { PlayedPortal } from 'test/stand-ins/portal';
+import { ScreenFiles } from 'test/stand-ins/screen-files';
 import { sleep } from 'util/time';
-import { afterAll, afterEach, beforeAll, expect, test, vi } from 'vitest';
+import { afterAll, afterEach, beforeAll, beforeEach, describe, expect, test, vi } from 'vitest';
 import { context } from '../pictures/records.fixture';
 import { pixelAt, type SentPicture, TestStudio } from '../pictures/studio.fixture';
 
@@ -109,7 +111,9 @@ test.each([
   { target: '', message: 'window_placeholder_waiting_message' },
   { target: 'monitor:gone:', message: 'screen_placeholder_message' },
   { target: 'game:1', message: 'auto_placeholder_message' },
-  { target: 'monitor:0', message: 'screen_placeholder_message', wayland: 'wayland-0' },
+  { target: 'monitor:0', message: 'window_placeholder_waiting_message', wayland: 'wayland-0' },
+  { target: 'portal:1', message: 'window_placeholder_waiting_message', wayland: 'wayland-0' },
+  { target: 'portal:1', message: 'window_placeholder_waiting_message' },
 ])('without a picture, "$target" shows the text for it', async ({ target, message, wayland }) => {
   vi.stubEnv('WAYLAND_DISPLAY', wayland);
   studio.program(null);
@@ -225,4 +229,90 @@ test('a game is taken when it is active and kept; hotkeys take any window and le
   capture('screen_capture', { capture_source_list: 'game:1' });
   studio.apply({ op: 'drop-source', handle: handle - 1 });
   await shows(green);
+});
+
+describe('in a Wayland session', () => {
+  const screens = new ScreenFiles();
+  let portal: PlayedPortal;
+  let calls = 0;
+
+  beforeAll(async () => {
+    portal = await PlayedPortal.start();
+    const environment = { ...portal.environment, ...screens.environment };
+    for (const [name, value] of Object.entries(environment)) vi.stubEnv(name, value);
+    screens.set(1, { width: 320, height: 180, colour: red });
+    screens.set(2, { width: 180, height: 320, colour: green, filler: 48 });
+  });
+  beforeEach(() => {
+    vi.stubEnv('WAYLAND_DISPLAY', 'wayland-0');
+    Object.assign(portal, { answer: 'yes', screen: 1, questions: 0 });
+  });
+  afterAll(() => portal.stop());
+
+  async function choose() {
+    const call = ++calls;
+    const question = { name: chooseScreen, argument: 'drawn' };
+    studio.apply({ op: 'call-source', call, handle, ...question });
+    return eventually(() => {
+      const answers = studio.reports.filter(report => report.report === 'source-answer');
+      const answer = answers.find(report => report.call === call);
+      expect(answer).toBeDefined();
+      return answer!;
+    });
+  }
+
+  const change = (settings: Settings) => studio.input(handle, 'screen_capture', settings);
+
+  test('the user is asked once for what is captured, and only after a click', async () => {
+    capture('screen_capture', { capture_source_list: 'portal:from-elsewhere' });
+    await staysAt(placeholder);
+    expect(portal.requests).toEqual([]);
+
+    const first = { capture_source_list: (await choose()).output };
+    change(first);
+    await shows(red, { width: 320, height: 180 });
+    portal.answer = 'no';
+    expect(await choose()).toMatchObject({ output: '' });
+    await staysAt(red);
+    studio.program(null);
+    await shows(black);
+    studio.program(handle);
+    await shows(red);
+
+    portal.answer = 'yes';
+    portal.screen = 2;
+    const second = { capture_source_list: (await choose()).output };
+    await staysAt(red);
+    change(second);
+    await shows(green, { width: 180, height: 320 });
+    portal.answer = 'no';
+    change(first);
+    await shows(red);
+    seen.clear();
+    change({ ...first, capture_cursor: false });
+    await eventually(() =>
+      expect([...portal.casts.values()]).toEqual([{ screen: 1, withCursor: false }]),
+    );
+    await staysAt(red);
+    expect([...seen]).toEqual([red]);
+    expect(portal.questions).toBe(3);
+
+    portal.endSession(portal.openSessions[0]);
+    await staysAt(placeholder);
+    change(second);
+    await shows(green);
+    studio.apply({ op: 'drop-source', handle });
+    await eventually(() => expect(portal.openSessions).toEqual([]));
+    expect(portal.questions).toBe(3);
+  });
+
+  test('a screen that changes its size or is turned is never garbled for long', async () => {
+    capture('screen_capture', { capture_source_list: (await choose()).output });
+    await shows(red, { width: 320, height: 180 });
+    screens.set(1, { width: 200, height: 100, colour: green });
+    await shows(green, { width: 200, height: 100 });
+    screens.set(1, { width: 100, height: 200, colour: blue });
+    await tool('xrandr', '--setmonitor', 'turned', '170/45x300/50+0+0', 'screen');
+    await shows(blue, { width: 100, height: 200 });
+  });
 });

@@ -2,8 +2,12 @@ import type { InputState, Settings, SourceAction } from 'engine/protocol';
 import { isWaylandSession } from 'util/desktop/wayland';
 import { parseWindowId } from 'util/desktop/windows';
 import { DesktopPicture } from '../desktop/desktop-picture';
-import { type OpenSubject, screenSubject, windowSubject } from '../desktop/subjects';
+import type { OpenGrabber } from '../desktop/grabber';
+import { PortalGrabber } from '../desktop/portal-grabber';
+import { ScreenChoice } from '../desktop/screen-choice';
+import { screenSubject, windowSubject } from '../desktop/subjects';
 import { WindowChoice } from '../desktop/window-choice';
+import { XGrabber } from '../desktop/x-grabber';
 import type { EngineTime } from '../parts';
 import { toText } from '../setting-values';
 import type { Use } from '../uses';
@@ -18,6 +22,7 @@ export class CaptureSource implements PictureSource {
   private target = '';
   private withCursor = true;
   private choice: WindowChoice | null = null;
+  private screenChoice: ScreenChoice | null = null;
   private capture: DesktopPicture | null = null;
   /** `opening` lasts a moment, in which the placeholder would only flash up. */
   private state: 'missing' | 'opening' | 'captured' = 'missing';
@@ -74,22 +79,34 @@ export class CaptureSource implements PictureSource {
     this.target = target;
     this.choice?.close();
     this.choice = null;
-    const isOnX = target.startsWith('monitor:') && !isWaylandSession();
-    this.show(isOnX ? screenSubject(target) : null);
+    this.screenChoice?.close();
+    this.screenChoice = null;
+    this.show(this.findScreen(target));
     const wanted = target === anyGame ? 'game' : parseWindowId(target);
     if (!wanted) return;
     this.choice = new WindowChoice(this.tools.windows, wanted, number =>
-      this.show(number === null ? null : windowSubject(number)),
+      this.show(number === null ? null : () => XGrabber.open(windowSubject(number))),
     );
   }
 
-  private show(subject: OpenSubject | null) {
+  /** One that was chosen in the other kind of session is chosen anew in this one. */
+  private findScreen(target: string): OpenGrabber | null {
+    const isWayland = isWaylandSession();
+    if (target.startsWith('monitor:') && !isWayland)
+      return () => XGrabber.open(screenSubject(target));
+    if (!target.startsWith('portal:') || !isWayland) return null;
+    const choice = new ScreenChoice(this.tools.casts, target);
+    this.screenChoice = choice;
+    return withCursor => PortalGrabber.open(choice, this.tools.frames, withCursor);
+  }
+
+  private show(openGrabber: OpenGrabber | null) {
     const { compositor, frames, setSize, warn } = this.tools;
     this.capture?.stop();
     this.capture = null;
-    this.state = subject ? 'opening' : 'missing';
-    if (!subject) return this.reportPlaceholder();
-    this.capture = new DesktopPicture(compositor, frames, subject, {
+    this.state = openGrabber ? 'opening' : 'missing';
+    if (!openGrabber) return this.reportPlaceholder();
+    this.capture = new DesktopPicture(compositor, frames, openGrabber, {
       onSize: (width, height) => {
         this.state = 'captured';
         setSize(width, height);
@@ -126,7 +143,8 @@ export class CaptureSource implements PictureSource {
   /** The setting that says why there is no picture. */
   private get messageName() {
     if (this.target === anyGame) return 'auto_placeholder_message';
-    if (this.target.startsWith('monitor:')) return 'screen_placeholder_message';
+    if (this.target.startsWith('monitor:') && !isWaylandSession())
+      return 'screen_placeholder_message';
     return 'window_placeholder_waiting_message';
   }
 

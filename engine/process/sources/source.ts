@@ -2,6 +2,7 @@ import type { InputState, SourceAction } from 'engine/protocol';
 import type { Bitmap } from '../compositor/bitmap';
 import type { Compositor } from '../compositor/compositor';
 import type { DesktopWindows } from '../desktop/desktop-windows';
+import type { ScreenCasts } from '../desktop/screen-casts';
 import type { Cameras } from '../devices/cameras';
 import type { LiveDevices } from '../devices/live-devices';
 import type { Drawing } from '../drawing/drawing';
@@ -44,6 +45,7 @@ export interface SourceTools {
   devices: LiveDevices;
   cameras: Cameras;
   windows: DesktopWindows;
+  casts: ScreenCasts;
   frames: FrameTimes;
   placeholders: Placeholders;
   /** Of the first canvas. */

@@ -4,6 +4,7 @@ import { settlesWithin } from 'util/time';
 import type { Bitmap } from '../compositor/bitmap';
 import type { Compositor } from '../compositor/compositor';
 import { DesktopWindows } from '../desktop/desktop-windows';
+import type { ScreenCasts } from '../desktop/screen-casts';
 import type { Cameras } from '../devices/cameras';
 import { LiveDevices } from '../devices/live-devices';
 import type { Drawing } from '../drawing/drawing';
@@ -63,6 +64,7 @@ interface SourcesOptions {
   cameras: Cameras;
   filters: Filters;
   frames: FrameTimes;
+  casts: ScreenCasts;
   guestPlayers: Map<Handle, GuestPlayer>;
 }
 

@@ -10,7 +10,6 @@ import { backedUpSettings } from 'services/media-backup/backed-up-settings';
 import type { UserService } from 'services/user';
 import { getSharedResource } from 'services/utils/shared-resource';
 import { getStartRecord } from 'shell/client/ipc';
-import { isWaylandSession } from 'util/desktop/wayland';
 import { PropertiesManager } from './properties-manager';
 
 interface MediaBackup {
@@ -119,9 +118,7 @@ export class DefaultManager extends PropertiesManager {
       auto_placeholder_message: $t('Looking for a game to capture'),
       window_placeholder_image: placeholder,
       window_placeholder_waiting_message: $t('Choose what to capture'),
-      screen_placeholder_message: isWaylandSession()
-        ? $t("Screens can't be captured on Wayland yet")
-        : $t("This screen isn't connected"),
+      screen_placeholder_message: $t("This screen isn't connected"),
       window_placeholder_missing_message: $t('Specified window is not a game'),
       capture_overlays: this.obsSource.settings.capture_overlays ?? true,
     });

@@ -1,6 +1,7 @@
-import { Alert, Button, Modal } from 'antd';
+import { Alert, App, Button, Modal } from 'antd';
 import { useEffect, useState } from 'react';
 import { $t } from 'services/i18n';
+import { chosenAtDesktop } from 'shell/client/capturer';
 import { findWindow, parseWindowId } from 'util/desktop/windows';
 import { useSubscription } from 'views/hooks/timing';
 import { useCloseOnSourceRemoval } from 'views/hooks/use-close-on-source-removal';
@@ -36,6 +37,7 @@ function useSettings(sourceId: string): CaptureSettings {
 
 /** A window is still the chosen one when it has another title by now, or was opened anew. */
 function findChosen(options: CaptureOption[], chosen: string): string | undefined {
+  if (chosen.startsWith(`${chosenAtDesktop}:`)) return chosenAtDesktop;
   const wanted = parseWindowId(chosen);
   if (!wanted) return chosen;
   const windows = options.flatMap(({ value }) => {
@@ -48,10 +50,16 @@ function findChosen(options: CaptureOption[], chosen: string): string | undefine
 interface SectionsProps {
   options: CaptureOption[];
   chosen: string;
+  /** The desktop asks its user. */
+  isAsking: boolean;
   onChoose: (value: string) => void;
 }
 
-function Sections({ options, chosen, onChoose }: SectionsProps) {
+function Sections({ options, chosen, isAsking, onChoose }: SectionsProps) {
+  const findObstacle = ({ value, missing }: CaptureOption) => {
+    if (missing) return $t('Needs %{packages}', { packages: missing });
+    return isAsking && value === chosenAtDesktop ? $t('Your desktop asks what to show') : undefined;
+  };
   const selected = findChosen(options, chosen);
   return Object.entries(getHeadings()).map(([type, heading]) => {
     const ofType = options.filter(option => option.type === type);
@@ -64,6 +72,7 @@ function Sections({ options, chosen, onChoose }: SectionsProps) {
               key={option.value}
               option={option}
               isSelected={option.value === selected}
+              obstacle={findObstacle(option)}
               onClick={() => onChoose(option.value)}
             />
           ))}
@@ -81,6 +90,8 @@ export default function ScreenCaptureProperties() {
   const sourceId = useChildWindowParams<string>('sourceId');
   const settings = useSettings(sourceId);
   const [options, setOptions] = useState<CaptureOption[] | 'loading' | 'failed'>('loading');
+  const [isAsking, setIsAsking] = useState(false);
+  const { message } = App.useApp();
   const [showsAdditional, setShowsAdditional] = useState(false);
   useCloseOnSourceRemoval(sourceId);
 
@@ -97,6 +108,15 @@ export default function ScreenCaptureProperties() {
       sourceId,
       patch,
     );
+
+  const choose = async (value: string) => {
+    if (value !== chosenAtDesktop) return change({ capture_source_list: value });
+    setIsAsking(true);
+    await Services.SourcesService.actions.return
+      .chooseScreen(sourceId)
+      .catch(() => message.error($t("Your desktop doesn't answer. Please try again.")));
+    setIsAsking(false);
+  };
 
   const footer = (
     <>
@@ -142,7 +162,8 @@ export default function ScreenCaptureProperties() {
         <Sections
           options={options}
           chosen={settings.capture_source_list ?? ''}
-          onChoose={value => change({ capture_source_list: value })}
+          isAsking={isAsking}
+          onChoose={choose}
         />
       )}
     </ModalLayout>

@@ -11,21 +11,21 @@ interface Waiting {
   reject(error: Error): void;
 }
 
-/** The calls to the guests' connector that the engine process hasn't answered yet. */
-class ConnectorCalls {
+/** The calls to functions of sources that the engine process hasn't answered yet. */
+class SourceCalls {
   private readonly waiting = new Map<number, Waiting>();
   private lastCall = 0;
 
   send(handle: Handle, name: string, argument: string): Promise<PluginAnswer> {
     return new Promise((resolve, reject) => {
       const call = ++this.lastCall;
-      if (journal.command({ op: 'call-connector', call, handle, name, argument })) {
+      if (journal.command({ op: 'call-source', call, handle, name, argument })) {
         this.waiting.set(call, { resolve, reject });
       } else reject(new Error('The media engine is not running'));
     });
   }
 
-  answer({ call, output, failure }: Extract<Report, { report: 'connector-answer' }>) {
+  answer({ call, output, failure }: Extract<Report, { report: 'source-answer' }>) {
     const waiting = this.waiting.get(call);
     this.waiting.delete(call);
     if (failure === undefined) waiting?.resolve({ output });
@@ -38,7 +38,7 @@ class ConnectorCalls {
   }
 }
 
-export const connectorCalls = new ConnectorCalls();
+export const sourceCalls = new SourceCalls();
 
 /** The connector belongs to the engine: these need no source. */
 export const connectorControl = {
