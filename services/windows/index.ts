@@ -331,6 +331,10 @@ export class WindowsService extends StatefulService<WindowsState> {
     if (this.state[windowId]) this.UPDATE_ONE_OFF_WINDOW(windowId, { isFullScreen });
   }
 
+  noteUnsaved(windowId: string, isUnsaved: boolean) {
+    if (this.state[windowId]) this.UPDATE_ONE_OFF_WINDOW(windowId, { isUnsaved });
+  }
+
   /** Lets a one-off window fill the display that has these bounds. Returns what brings it back. */
   fillDisplay(windowId: string, { x, y }: Bounds): () => void {
     const { desktop } = this;

@@ -23,6 +23,8 @@ export interface WindowRecord {
   hideStyleBlockers: boolean;
   resizable?: boolean;
   maximizable?: boolean;
+  /** What the user has made there is lost with the window. */
+  isUnsaved?: boolean;
 }
 
 /** The window that shows one dialog after the other. */

@@ -6,21 +6,29 @@ import { onCloseWindow, orderWindow } from 'shell/client/window';
 import { getCloseGuard } from 'views/hooks/use-close-guard';
 import { Services } from 'views/services';
 
-async function mayExitWhileLive() {
-  const answer = await showMessageBox({
-    type: 'warning',
-    message: $t('Are you sure you want to exit while live?'),
-    buttons: [$t('Cancel'), $t('OK')],
-    cancelId: 0,
-  });
+async function confirmClosing(message: string) {
+  const buttons = [$t('Cancel'), $t('OK')];
+  const answer = await showMessageBox({ type: 'warning', message, buttons, cancelId: 0 });
   return answer === 1;
+}
+
+/** The whole studio closes with the main window. */
+function* listStudioQuestions() {
+  const { StreamingService, WindowsService } = Services;
+  if (StreamingService.views.isStreaming) {
+    yield () => confirmClosing($t('Are you sure you want to exit while live?'));
+  }
+  for (const { isUnsaved, title: window = '' } of Object.values(WindowsService.state)) {
+    if (!isUnsaved) continue;
+    yield () =>
+      confirmClosing($t('The changes in "%{window}" are not saved. Close anyway?', { window }));
+  }
 }
 
 async function mayClose() {
   const isMain = getStartRecord().windowId === 'main';
-  const isLive = isMain && Services.StreamingService.views.isStreaming;
-  for (const ask of [isLive && mayExitWhileLive, getCloseGuard()]) {
-    if (!ask) continue;
+  const guard = getCloseGuard();
+  for (const ask of [...(isMain ? listStudioQuestions() : []), ...(guard ? [guard] : [])]) {
     // The taskbar also closes what is minimized.
     orderWindow('show');
     if (!(await ask())) return false;
