@@ -89,6 +89,8 @@ export function AppsNav({ type = 'selected' }: { type?: 'selected' | 'enabled' }
         draggable
         onClick={() => openApp(app.id, key)}
         onContextMenu={event => offerPopOut(event, app.id)}
+        // A drag without data counts as one of another program.
+        onDragStart={event => event.dataTransfer.setData('application/x-app', app.id)}
         onDragEnd={() => popOut(app.id)}
       >
         {app.name}

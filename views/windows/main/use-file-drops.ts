@@ -2,6 +2,7 @@ import { useEffect } from 'react';
 import { $t } from 'services/i18n';
 import { getFilePaths } from 'shell/client/files';
 import { Services } from 'views/services';
+import { refuseEmptyDrop } from 'views/shared/empty-drops';
 import { showMessageBox } from 'views/shared/modals';
 
 async function isDirectory(path: string): Promise<boolean> {
@@ -37,7 +38,10 @@ async function addFiles(files: File[]) {
 export function useFileDrops(isActive: boolean) {
   useEffect(() => {
     if (!isActive) return;
-    const onDrop = ({ dataTransfer }: DragEvent) => addFiles([...(dataTransfer?.files ?? [])]);
+    const onDrop = (event: DragEvent) => {
+      if (refuseEmptyDrop(event, $t('Add Source'))) return;
+      void addFiles([...(event.dataTransfer?.files ?? [])]);
+    };
     addEventListener('drop', onDrop, true);
     return () => removeEventListener('drop', onDrop, true);
   }, [isActive]);

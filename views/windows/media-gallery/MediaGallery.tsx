@@ -5,6 +5,7 @@ import type { GalleryFile, GalleryFilter } from 'services/media-gallery';
 import { chooseFiles, getFilePaths } from 'shell/client/files';
 import { useChildWindowParams } from 'views/hooks/use-window-params';
 import { Services } from 'views/services';
+import { refuseEmptyDrop } from 'views/shared/empty-drops';
 import { IconButton } from 'views/shared/IconButton';
 import { ModalLayout } from 'views/shared/ModalLayout';
 import { confirmAsync } from 'views/shared/modals';
@@ -93,6 +94,7 @@ export default function MediaGallery() {
   async function drop(event: DragEvent) {
     event.preventDefault();
     setDragOver(false);
+    if (refuseEmptyDrop(event, $t('Upload'))) return;
     if (!busy) await gallery.upload(await getFilePaths(event.dataTransfer.files));
   }
 

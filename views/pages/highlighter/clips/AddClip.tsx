@@ -2,6 +2,7 @@ import { Button } from 'antd';
 import type { DragEvent } from 'react';
 import { $t } from 'services/i18n';
 import { Services } from 'views/services';
+import { refuseEmptyDrop } from 'views/shared/empty-drops';
 import { chooseVideos, getDroppedVideos, takeDroppedVideos } from './video-files';
 
 /** The view loads them when it sees them. */
@@ -12,6 +13,7 @@ function addClips(paths: string[], streamId?: string) {
 }
 
 export async function addDroppedClips(event: DragEvent, streamId?: string) {
+  if (refuseEmptyDrop(event, $t('Add Clip'))) return;
   if (getDroppedVideos(event).length > 0) addClips(await takeDroppedVideos(event), streamId);
 }
 

@@ -2,6 +2,7 @@ import type { DragEvent } from 'react';
 import { SUPPORTED_FILE_TYPES } from 'services/highlighter/constants';
 import { $t } from 'services/i18n';
 import { chooseFiles, getFilePaths } from 'shell/client/files';
+import { refuseEmptyDrop } from 'views/shared/empty-drops';
 import { hasExtension } from './file-names';
 
 /** None when the user cancels. */
@@ -13,9 +14,13 @@ export const importStreamFromDevice = () => chooseVideos('file');
 export const getDroppedVideos = (event: DragEvent) =>
   [...event.dataTransfer.files].filter(file => hasExtension(file.name, SUPPORTED_FILE_TYPES));
 
-/** The paths of the videos among the dropped files, in their order. Nobody else hears of the drop. */
-export function takeDroppedVideos(event: DragEvent) {
+/**
+ * The paths of the videos among the dropped files, in their order. Nobody else hears of the drop.
+ * `button` is another way to choose them, if not a click there.
+ */
+export async function takeDroppedVideos(event: DragEvent, button?: string) {
   event.preventDefault();
   event.stopPropagation();
+  if (refuseEmptyDrop(event, button)) return [];
   return getFilePaths(getDroppedVideos(event));
 }

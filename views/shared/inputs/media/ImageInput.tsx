@@ -2,6 +2,7 @@ import { Button, Modal } from 'antd';
 import { type DragEvent, useState } from 'react';
 import { $t } from 'services/i18n';
 import { chooseFile, getLocalFileAddress } from 'shell/client/files';
+import { refuseEmptyDrop } from 'views/shared/empty-drops';
 import { IconButton } from 'views/shared/IconButton';
 import { alertAsync } from 'views/shared/modals';
 import { InputComponent } from '../InputComponent';
@@ -38,8 +39,9 @@ export const ImageInput = InputComponent((props: ImageInputProps) => {
     event.preventDefault();
     // A file dropped elsewhere in the window becomes a source.
     event.stopPropagation();
+    if (disabled || refuseEmptyDrop(event, $t('Upload'))) return;
     const [file] = event.dataTransfer.files;
-    if (file && !disabled) void take(file);
+    if (file) void take(file);
   }
 
   return (

@@ -1,0 +1,18 @@
+import type { DragEvent as ReactDragEvent } from 'react';
+import { $t } from 'services/i18n';
+import { showMessageBox } from 'services/message-boxes';
+
+/**
+ * Nothing of what is dragged out of a Wayland program reaches the studio but the drop itself. True if
+ * this is one: the user is then told of the button that does the same, or of a click there.
+ */
+export function refuseEmptyDrop({ dataTransfer }: DragEvent | ReactDragEvent, button?: string) {
+  if (dataTransfer?.types.length !== 0) return false;
+  const message = button
+    ? $t('Files from that program can\'t be dropped here. Choose them with "%{button}".', {
+        button,
+      })
+    : $t("Files from that program can't be dropped here. Click to choose them.");
+  void showMessageBox({ type: 'info', message });
+  return true;
+}
