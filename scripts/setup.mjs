@@ -29,6 +29,7 @@ const packagesToTest = {
   ...packagesToCaptureOnWayland,
   pipewire: 'pipewire',
   'pw-dump': 'pipewire-bin',
+  'pipewire-pulse': 'pipewire-pulse',
   wireplumber: 'wireplumber',
   Xvfb: 'xvfb',
   openbox: 'openbox',
