@@ -51,7 +51,7 @@ function pictureArguments(picture: EncoderPicture): string[] {
     ...['-fps_mode', 'vfr'],
     // Left to itself, it reckons with a rate that is a little off: after some forty hours at 59.94 a second
     // two pictures would share a place.
-    ...['-enc_time_base', `${frameRate.denominator}:${frameRate.numerator}`],
+    ...['-enc_time_base:v', `${frameRate.denominator}:${frameRate.numerator}`],
     ...(filters.length > 0 ? ['-vf', filters.join(',')] : []),
     ...['-colorspace', 'bt709', '-color_primaries', 'bt709', '-color_trc', 'bt709'],
     ...['-color_range', 'tv', ...codec.arguments(settings)],

@@ -1,39 +1,63 @@
 import { expect, test } from 'vitest';
-import { EncoderProcess } from './encoder-process';
+import { EncoderProcess, type EncoderProcessEvents } from './encoder-process';
 import type { LentPicture } from './lent-picture';
-import { encoder } from './requests.fixture';
+import { type Packet, pictureTrack, samplesInPacket } from './packets';
+import { encoder, track } from './requests.fixture';
 
 const hour = 3_600_000;
+const size = { width: 32, height: 32 };
+const video = { ...encoder(), ...size, fillsToRate: false };
+
+/** What comes out of an encoder, by time. */
+async function encode(start: (events: EncoderProcessEvents) => void) {
+  const packets: Packet[] = [];
+  await new Promise<void>((resolve, reject) =>
+    start({
+      onConfigurations: () => {},
+      onPacket: packet => packets.push(packet),
+      onEnd: error => (error ? reject(new Error(error)) : resolve()),
+    }),
+  );
+  return packets.sort((one, other) => one.time - other.time);
+}
+
+const pictureAt = (time: number) => {
+  const i420 = new Uint8Array(size.width * size.height * 1.5).fill(128);
+  return { time, i420, hold: () => () => {} } as unknown as LentPicture;
+};
 
 test.each([
   [60_000, 1001],
   [30_000, 1001],
   [60, 1],
 ])('at %i/%i pictures a second, each keeps its place for days', async (numerator, denominator) => {
-  const size = { width: 32, height: 32 };
-  const picture = {
-    ...size,
-    settings: { ...encoder(), ...size, fillsToRate: false },
-    frameRate: { numerator, denominator },
-  };
-  const times: number[] = [];
+  const picture = { ...size, settings: video, frameRate: { numerator, denominator } };
   const pictureMs = (denominator * 1000) / numerator;
   const toPlace = (time: number) => Math.round(time / pictureMs);
   const places = [0, 21, 42, 43, 44].flatMap(hours =>
     Array.from({ length: 12 }, (_, index) => toPlace(hours * hour) + index),
   );
-  await new Promise<void>((resolve, reject) => {
-    const process = new EncoderProcess(0, picture, [], {
-      onConfigurations: () => {},
-      onPacket: ({ time }) => times.push(time),
-      onEnd: error => (error ? reject(new Error(error)) : resolve()),
-    });
-    const i420 = new Uint8Array(32 * 32 * 1.5).fill(128);
-    const hold = () => () => {};
-    for (const place of places) {
-      process.writePicture({ time: place * pictureMs, i420, hold } as unknown as LentPicture);
-    }
+  const packets = await encode(events => {
+    const process = new EncoderProcess(0, picture, [], events);
+    for (const place of places) process.writePicture(pictureAt(place * pictureMs));
     process.finish(45 * hour);
   });
-  expect(times.map(toPlace).sort((a, b) => a - b)).toEqual(places);
+  expect(packets.map(({ time }) => toPlace(time))).toEqual(places);
+});
+
+test('the sound beside a slow picture keeps its own times', async () => {
+  const picture = { ...size, settings: video, frameRate: { numerator: 10, denominator: 1 } };
+  const packetMs = samplesInPacket / 48;
+  const packets = await encode(events => {
+    const process = new EncoderProcess(0, picture, [track], events);
+    for (let time = 0; time < 2000; time += 100) process.writePicture(pictureAt(time));
+    process.finish(2000);
+    for (let time = 0; time < 2000; time += packetMs)
+      process.writeSound({ time, tracks: new Map() });
+  });
+  const times = packets.filter(packet => packet.track !== pictureTrack).map(({ time }) => time);
+  expect(times.length).toBeGreaterThan(90);
+  for (const [index, time] of times.entries()) {
+    expect(time).toBeCloseTo(times[0] + index * packetMs, 3);
+  }
 });
