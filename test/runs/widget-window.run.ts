@@ -5,6 +5,7 @@ import { addWidget } from 'test/helpers/showcase';
 import type { RunningStudio } from 'test/helpers/studio';
 import { WidgetStudio } from 'test/helpers/widget-studio';
 import type { OnlineServices } from 'test/stand-ins/online-services';
+import { sleep } from 'util/time';
 import { afterAll, beforeAll, expect, test } from 'vitest';
 
 const patiently = { timeout: 20_000 };
@@ -272,4 +273,18 @@ test.each(kinds)('a change in the window of %s is stored', async (kind, path, ed
   await edit(sourceId);
   await holds(path, changes);
   await dialog.close();
+});
+
+test('the end of the studio waits for the edits that are on their way', async () => {
+  const { alert_delay } = online.widgets.settingsOf('alertbox') as { alert_delay: number };
+  await app.showSettings(alertBoxId);
+  const answer = online.hold(`POST ${api}/alertbox`);
+  await dialog.field('Raid').click();
+  await answer.arrived;
+  await slider('Global Alert Delay').press('ArrowRight');
+  const end = studio.close();
+  await sleep(1000);
+  answer.release();
+  await end;
+  expect(online.widgets.settingsOf('alertbox')).toMatchObject({ alert_delay: alert_delay + 1000 });
 });
