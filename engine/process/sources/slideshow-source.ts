@@ -163,7 +163,9 @@ export class SlideshowSource implements PictureSource {
   }
 
   private async prepareNext() {
-    this.next = await this.load((this.current!.index + 1) % this.files.length);
+    const next = await this.load((this.current!.index + 1) % this.files.length);
+    // Else a later order has prepared one, or will.
+    if (next) this.next = next;
   }
 
   /** Null when another order has come meanwhile. */
