@@ -11,6 +11,8 @@ import { GainCourse, Timeline } from './timeline';
 const allTracks = 0b111111;
 const monitoring = { off: 0, only: 1 };
 
+const noSound = new Float32Array(0);
+
 /** 0 to 1. The outputs take their shares of what the program has. */
 type SharesByPlace = Record<'program' | 'stream' | 'recording', number>;
 
@@ -20,7 +22,8 @@ type SharesByPlace = Record<'program' | 'stream' | 'recording', number>;
  */
 export class InputSound {
   readonly meter = new Meter();
-  readonly block = new Float32Array(blockLength * channels);
+  /** There once something has opened it: most inputs of a large scene never sound. */
+  block = noSound;
   readonly taps = new Set<SoundTap>();
   /** Open sinks whose monitoring has a way past the mixer. */
   conversations = 0;
@@ -57,6 +60,7 @@ export class InputSound {
       onClose();
     }, onLate);
     queue.stretches = this.stretches;
+    if (this.block === noSound) this.block = new Float32Array(blockLength * channels);
     this.queues.add(queue);
     return {
       write: (samples, time) => {

@@ -63,7 +63,7 @@ export class Mixer {
       case 'put-source':
         if (change.state.kind !== 'input') break;
         this.inputOf(change.handle, 0).update(change.state, time);
-        this.followProgram(time);
+        this.followProgram(change.handle, time);
         break;
       case 'drop-source':
         this.inputs.get(change.handle)?.drop(time);
@@ -73,7 +73,7 @@ export class Mixer {
         this.channelInputs = new Set(
           change.state.channels.slice(1).filter(handle => handle !== null),
         );
-        this.followProgram(time);
+        this.allFollowProgram(time);
         break;
       case 'put-meters':
         this.metered = change.handles;
@@ -130,7 +130,7 @@ export class Mixer {
     this.shown = handles;
     this.keptOut = keptOut;
     this.shares = shares;
-    this.followProgram(time);
+    this.allFollowProgram(time);
   }
 
   tap(handle: Handle, listener: (samples: Float32Array) => void): () => void {
@@ -153,18 +153,18 @@ export class Mixer {
     return this.inputs.get(handle)?.isTransition ?? false;
   }
 
-  private followProgram(time: EngineTime) {
-    for (const [handle, input] of this.inputs) {
-      const shareOf = (output: keyof KeptOut) => (this.keptOut[output].has(handle) ? 0 : 1);
-      const outputs = { stream: shareOf('stream'), recording: shareOf('recording') };
-      const part = this.channelInputs.has(handle) ? undefined : this.shares.get(handle);
-      const program = this.isHeard(handle) ? (part ?? 1) : 0;
-      input.setShares(
-        { program, ...outputs },
-        time,
-        part === undefined ? softMs : transitionStepMs,
-      );
-    }
+  private allFollowProgram(time: EngineTime) {
+    for (const handle of this.inputs.keys()) this.followProgram(handle, time);
+  }
+
+  private followProgram(handle: Handle, time: EngineTime) {
+    const shareOf = (output: keyof KeptOut) => (this.keptOut[output].has(handle) ? 0 : 1);
+    const outputs = { stream: shareOf('stream'), recording: shareOf('recording') };
+    const part = this.channelInputs.has(handle) ? undefined : this.shares.get(handle);
+    const program = this.isHeard(handle) ? (part ?? 1) : 0;
+    this.inputs
+      .get(handle)
+      ?.setShares({ program, ...outputs }, time, part === undefined ? softMs : transitionStepMs);
   }
 
   /** Mixes everything that is due. */
