@@ -15,6 +15,7 @@ const caps = `video/x-raw, format=(string)BGRx, width=(int)${width}, height=(int
 console.log(`/GstPipeline:pipeline0/GstMultiFileSink:multifilesink0.GstPad:sink: caps = ${caps}`);
 
 for (let count = 0; ; count++) {
+  while (readScreen().isStill) await sleep(30);
   const screen = readScreen();
   const row = Buffer.alloc(screen.width * 4 + (screen.filler ?? 0));
   for (let x = 0; x < screen.width; x++) row.writeUInt32LE(screen.colour, x * 4);

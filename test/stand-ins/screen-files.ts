@@ -8,6 +8,8 @@ interface ScreenLook {
   colour: number;
   /** Bytes after each row. */
   filler?: number;
+  /** Nothing moves, so no picture is sent. */
+  isStill?: boolean;
 }
 
 /** Screens as the desktop's portal gives them, without PipeWire: a script plays GStreamer. */

@@ -21,6 +21,8 @@ const pipeline = (node: number, rate: number, folder: string) => [
 ];
 
 interface PictureStreamEvents {
+  /** Pictures can come from now on. */
+  onConnected(): void;
   /** Whoever gets it closes it. */
   onPicture(picture: PictureFile): void;
   /** They have another size from now on, which only a new stream can read. */
@@ -77,6 +79,7 @@ export class PictureStream {
     if (width) {
       this.size = { width: Number(width), height: Number(height) };
       this.length = 0;
+      this.events.onConnected();
     }
     const [, path] = /GstMultiFileSink, filename=\(string\)([^,;]+)/.exec(line) ?? [];
     const picture = path && this.size && PictureFile.open(path, this.size);

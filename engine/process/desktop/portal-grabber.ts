@@ -8,6 +8,8 @@ import type { ScreenCast } from './screen-casts';
 import type { ScreenChoice } from './screen-choice';
 
 const firstPictureMs = 10_000;
+/** Some desktops send nothing as long as nothing moves, also to those who have just connected. */
+const stillMs = 500;
 
 /** Of the fastest canvas, in whole pictures a second. */
 function rateOf(frames: FrameTimes) {
@@ -41,6 +43,13 @@ export class PortalGrabber extends Grabber {
     grabber.play();
     void grabber.watchScreens();
     await grabber.change(firstPictureMs);
+    if (!grabber.latest && !grabber.failure) {
+      grabber.hasChanged = false;
+      await grabber.change(choice.hasPicture ? stillMs : firstPictureMs);
+    }
+    const last = choice.takePicture();
+    if (grabber.latest) last?.close();
+    else grabber.latest = last;
     if (grabber.latest) return grabber;
     grabber.close();
     throw new Error(grabber.failure ?? 'No picture has come');
@@ -69,7 +78,9 @@ export class PortalGrabber extends Grabber {
     this.isClosed = true;
     this.stream?.close();
     this.xServer?.client.terminate();
-    this.keep(null, []);
+    const { latest } = this;
+    this.keep(latest, []);
+    if (latest) this.choice.leavePicture(latest);
   }
 
   /** The last picture stays until there is a new one. */
@@ -78,6 +89,7 @@ export class PortalGrabber extends Grabber {
     this.stream?.close();
     const { choice, cast, frames } = this;
     this.stream = new PictureStream(cast.node, rateOf(frames), choice.pictureFolder, {
+      onConnected: () => this.noteChange(),
       onPicture: picture => {
         this.keep(picture, this.grabbed);
         this.noteChange();

@@ -1,7 +1,10 @@
+import type { PictureFile } from './picture-file';
 import type { ScreenCast, ScreenCasts } from './screen-casts';
 
 /** What one source shows of the desktop, from its first picture until it shows something else. */
 export class ScreenChoice {
+  /** Of the time when it was shown last. */
+  private picture: PictureFile | null = null;
   private cast: ScreenCast | null = null;
   private resuming: Promise<ScreenCast> | null = null;
   private isClosed = false;
@@ -27,7 +30,25 @@ export class ScreenChoice {
 
   close() {
     this.isClosed = true;
+    this.takePicture()?.close();
     this.cast?.close();
+  }
+
+  get hasPicture(): boolean {
+    return this.picture !== null;
+  }
+
+  leavePicture(picture: PictureFile) {
+    this.takePicture()?.close();
+    if (this.isClosed) picture.close();
+    else this.picture = picture;
+  }
+
+  /** It is the caller's from now on. */
+  takePicture(): PictureFile | null {
+    const { picture } = this;
+    this.picture = null;
+    return picture;
   }
 
   private async resume(withCursor: boolean) {

@@ -276,8 +276,10 @@ describe('in a Wayland session', () => {
     await staysAt(red);
     studio.program(null);
     await shows(black);
+    screens.set(1, { width: 320, height: 180, colour: red, isStill: true });
     studio.program(handle);
     await shows(red);
+    screens.set(1, { width: 320, height: 180, colour: red });
 
     portal.answer = 'yes';
     portal.screen = 2;
