@@ -75,14 +75,11 @@ test('the desktop is asked for what stands on the keys, and by the name of the s
   expect(entry).toMatch(/^\[Desktop Entry]\nType=Application\nName=Quillmarch Rirevur\nExec="\//);
 });
 
-test('each key of the desktop goes down and up, while it is bound', async () => {
+test('each key of the desktop goes down and up once', async () => {
   await start(inWayland());
   await choose(['F9', 'Push to Talk'], ['F10', 'Mute']);
   for (const member of ['Activated', 'Activated', 'Deactivated'] as const)
     desktop.key('F9', member);
-  await expect.poll(() => heard).toEqual(['F9 down', 'F9 up']);
-  keys!.setBound('F9', false);
-  desktop.key('F9', 'Activated');
   desktop.key('F10', 'Activated');
   await expect.poll(() => heard).toEqual(['F9 down', 'F9 up', 'F10 down']);
 });

@@ -20,7 +20,6 @@ const namesOf = (keys: KeyRequest[]) =>
  * the studio would like.
  */
 export class PortalKeys implements GlobalKeys {
-  private readonly bound = new Set<string>();
   private readonly held = new Set<string>();
   private wanted: KeyRequest[] = [];
   /** Those that the desktop was last asked for, whatever it has answered. */
@@ -32,10 +31,8 @@ export class PortalKeys implements GlobalKeys {
 
   constructor(private readonly options: GlobalKeysOptions) {}
 
-  setBound(combination: string, isBound: boolean) {
-    if (isBound) this.bound.add(combination);
-    else this.bound.delete(combination);
-  }
+  /** The desktop keeps a key from all programs, so one that does nothing for now is told too. */
+  setBound() {}
 
   settle(keys: KeyRequest[], isAgain: boolean) {
     this.wanted = keys;
@@ -107,7 +104,7 @@ export class PortalKeys implements GlobalKeys {
   }
 
   private onDown(combination: string) {
-    if (!this.bound.has(combination) || this.held.has(combination)) return;
+    if (this.held.has(combination)) return;
     this.held.add(combination);
     this.options.onKey(combination, 'registerKeydown');
   }

@@ -12,6 +12,7 @@ const defaultNamespace = 'global';
 export class KeyListenerService extends Service {
   /** Only in a Wayland session. */
   readonly desktopKeysChanged = new Subject<DesktopKeys>();
+  readonly idleKeyPressed = new Subject<string>();
 
   private hook = new KeyHookClient();
   private hookStarted = false;
@@ -19,7 +20,11 @@ export class KeyListenerService extends Service {
   private bindings = new Map<string, Map<string, KeyRegistration>>();
 
   start() {
-    if (!this.hookStarted) this.hook.startHook(keys => this.desktopKeysChanged.next(keys));
+    if (!this.hookStarted)
+      this.hook.startHook(
+        keys => this.desktopKeysChanged.next(keys),
+        name => this.idleKeyPressed.next(name),
+      );
     this.hookStarted = true;
   }
 

@@ -32,11 +32,14 @@ export class KeyHookClient {
   private readonly descriptions = new Map<string, string>();
   private readonly listeners: (() => void)[] = [];
 
-  startHook(onDesktopKeys: (keys: DesktopKeys) => void) {
+  /** `onIdleKey` gets those that go down while they are bound to nothing: only a desktop tells of them. */
+  startHook(onDesktopKeys: (keys: DesktopKeys) => void, onIdleKey: (name: string) => void) {
     this.listeners.push(
-      getIpc().on('key-hook-event', (name: string, type: KeyEventType) =>
-        this.callbacks.get(name)?.get(type)?.(),
-      ),
+      getIpc().on('key-hook-event', (name: string, type: KeyEventType) => {
+        const callbacks = this.callbacks.get(name);
+        if (callbacks) callbacks.get(type)?.();
+        else if (type === 'registerKeydown') onIdleKey(name);
+      }),
       getIpc().on('key-hook-desktop', onDesktopKeys),
     );
     getIpc().send('key-hook-start');

@@ -61,6 +61,12 @@ export const knownKeys: ReadonlySet<string> = new Set([
   ...buttonNames.values(),
 ]);
 
+export function readCombination(name: string): { key: string; modifiers: KeyModifiers } {
+  const [key, ...held] = name.split('+');
+  const [alt, ctrl, shift, meta] = modifierNames.map(modifier => held.includes(modifier));
+  return { key, modifiers: { alt, ctrl, shift, meta } };
+}
+
 /** Such as "KeyA+ctrl+shift"; without modifiers, the name of the key. */
 export const nameCombination = (key: string, modifiers: Partial<KeyModifiers> = {}) =>
   [key, ...modifierNames.filter(name => modifiers[name])].join('+');

@@ -46,6 +46,16 @@ test('the desktop gives the key to talk, and the microphone closes when it goes'
   await page.getByRole('menuitem', { name: 'Hotkeys' }).click();
   await page.getByRole('button', { name: 'Mic/Aux' }).click();
   await page.getByText('On your desktop: CTRL+F9').waitFor();
+  // The desktop keeps it from the page.
+  const unmute = page.getByRole('textbox', { name: 'Unmute', exact: true });
+  await unmute.click();
+  await eventually(async () => {
+    desktop.key('F9+ctrl', 'Activated');
+    desktop.key('F9+ctrl', 'Deactivated');
+    expect(await unmute.inputValue()).toMatch(/^Ctrl\+F9/);
+  });
+  await becomesMuted(true);
+
   desktop.key('F9+ctrl', 'Activated');
   await becomesMuted(false);
   desktop.leave();

@@ -3,6 +3,7 @@ import type { DescribedHotkey, KeyBinding } from 'services/hotkeys/records';
 import { $t } from 'services/i18n';
 import { getOS, OS } from 'services/utils';
 import { knownKeys } from 'shell/client/keys';
+import { useSubscription } from 'views/hooks/timing';
 import { usePageHold } from 'views/hooks/use-page-hold';
 import { useStoreState } from 'views/hooks/use-store-state';
 import { Services } from 'views/services';
@@ -69,6 +70,12 @@ function getText(binding: KeyBinding | null) {
 
 const isModifier = ({ key }: KeyboardEvent) => ['Control', 'Alt', 'Meta', 'Shift'].includes(key);
 
+/** No page sees a key that the desktop gives to the studio. */
+function GivenKeys({ onPress }: { onPress: (binding: KeyBinding) => void }) {
+  useSubscription(Services.HotkeysService.idleKeyPressed, onPress);
+  return null;
+}
+
 /** Records one key combination or mouse button, after a click, Enter or Space. */
 export function HotkeyBinding({
   hotkey,
@@ -95,6 +102,11 @@ export function HotkeyBinding({
     onBind({ key, modifiers: { alt, ctrl, shift, meta } });
     setPrompt(null);
     setKeyDown(true);
+  }
+
+  function bindGiven(given: KeyBinding) {
+    onBind(given);
+    setPrompt(null);
   }
 
   function onBlur() {
@@ -135,6 +147,7 @@ export function HotkeyBinding({
         style={{ width: 400, ...style }}
         value={prompt ?? getText(binding)}
       />
+      {isCapturing && <GivenKeys onPress={bindGiven} />}
     </Form>
   );
 }
