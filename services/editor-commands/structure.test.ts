@@ -57,6 +57,17 @@ test('folders and groups are made, dissolved and removed on both canvases', asyn
   expect(editor.state.undoMetadata).toHaveLength(4);
 });
 
+test('what was chosen on both canvases is back in its folders after an undo', () => {
+  const { b, c } = items;
+  editor.executeCommand('CreateFolderCommand', scene.id, 'f', scene.getSelection([b, c]));
+  const before = outline(scene);
+  const folder = scene.getFolder(c.parentId)!.getPartner()!;
+  editor.executeCommand('CreateFolderCommand', scene.id, 'g', scene.getSelection([folder, c]));
+  expect(outline(scene)).not.toBe(before);
+  editor.undo();
+  expect(outline(scene)).toBe(before);
+});
+
 test('the last scene stays, and of some files the one that is missing is left out and named', async () => {
   const folder = makeFolder();
   const [photo, gone, broken] = ['photo.png', 'gone.png', 'inner/broken.png'].map(name =>

@@ -5,8 +5,9 @@ import { getDefined } from 'util/defined';
 export function notePlaces(selection: Selection): () => void {
   const scene = getDefined(selection.getScene());
   const order = scene.getNodesIds();
-  const roots = selection.withPartners().getRootNodes();
-  const parents = roots.map(({ id, parentId }) => [id, parentId] as const);
+  // Also what lies in a folder that is among them: its partner can be there without that folder.
+  const nodes = selection.withPartners().getNodes();
+  const parents = nodes.map(({ id, parentId }) => [id, parentId] as const);
   return () => {
     scene.setParents(parents);
     scene.setNodesOrder(order);
