@@ -206,10 +206,14 @@ describe('a film covers the change of scenes', () => {
     return [...seen];
   }
 
-  test('and says how long it takes', async () => {
+  test('and says how long it takes; each scene is heard as long as it is seen', async () => {
+    studio.shares.length = 0;
     expect(await follow(badge, 1)).toEqual(
       expect.arrayContaining(['red and film', 'blue and film']),
     );
+    const heard = studio.shares.filter(({ size }) => size > 0);
+    const courses = heard.map(all => [6, 7].map(scene => all.get(scene)).join(' '));
+    expect([...new Set(courses)]).toEqual(['1 0', '0 1']);
   });
 
   test('and a disk that gives no film holds up nobody', async () => {

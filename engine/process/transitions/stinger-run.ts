@@ -39,14 +39,15 @@ export class StingerRun implements Run {
     return this.movie && this.seconds > 0 ? Math.min(0.999, this.movie.position / this.seconds) : 0;
   }
 
-  film(time: EngineTime): Film {
+  get isPastChange(): boolean {
     // 0 is the default, and would change the scenes before the film covers them.
     const changeMs =
       toNumber(this.settings.transition_point, 0, 120_000, 0) || (this.seconds * 1000) / 2;
-    return {
-      picture: this.movie?.picture(time) ?? null,
-      isPastChange: (this.movie?.position ?? 0) * 1000 >= changeMs && this.seconds > 0,
-    };
+    return (this.movie?.position ?? 0) * 1000 >= changeMs && this.seconds > 0;
+  }
+
+  film(time: EngineTime): Film {
+    return { picture: this.movie?.picture(time) ?? null, isPastChange: this.isPastChange };
   }
 
   close() {

@@ -11,6 +11,8 @@ import type { Film } from './transition-layers';
 export interface Run {
   /** 0 at the start, 1 once the target is all there is. */
   progress(time: EngineTime): number;
+  /** Of one that changes the scenes at a single moment, under its film. */
+  readonly isPastChange?: boolean;
   film?(time: EngineTime): Film;
   close?(): void;
 }
@@ -42,8 +44,8 @@ interface Entry {
   number: number;
   /** Null once it has stopped. */
   run: Run | null;
-  /** As of the last frame. */
-  progress: number;
+  /** How much of the target the last frame has shown, and so how loud it is. */
+  shown: number;
 }
 
 /** How far each transition is on its way. Time alone moves them: a hidden one ends as well. */
@@ -65,7 +67,7 @@ export class TransitionRuns {
     this.drop(handle);
     if (!towards) return;
     const run = this.create(handle, state, towards.durationMs, use);
-    this.entries.set(handle, { number: towards.run, run, progress: 0 });
+    this.entries.set(handle, { number: towards.run, run, shown: 0 });
   }
 
   drop(handle: Handle) {
@@ -77,9 +79,9 @@ export class TransitionRuns {
     return this.entries.get(handle)?.run?.progress(time) ?? 1;
   }
 
-  /** What the last frame has shown of its way. */
+  /** How much of the target the last frame has shown. */
   shownProgress(handle: Handle): number {
-    return this.entries.get(handle)?.progress ?? 1;
+    return this.entries.get(handle)?.shown ?? 1;
   }
 
   film(handle: Handle, time: EngineTime): Film | null {
@@ -90,8 +92,9 @@ export class TransitionRuns {
   finish(time: EngineTime) {
     for (const [handle, entry] of this.entries) {
       if (!entry.run) continue;
-      entry.progress = entry.run.progress(time);
-      if (entry.progress < 1) continue;
+      const progress = entry.run.progress(time);
+      entry.shown = progress < 1 ? Number(entry.run.isPastChange ?? progress) : 1;
+      if (progress < 1) continue;
       entry.run.close?.();
       entry.run = null;
       this.tell({ report: 'transition-stopped', handle, run: entry.number });
