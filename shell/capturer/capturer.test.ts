@@ -76,6 +76,6 @@ test('in a Wayland session there is one screen, which names what it needs', asyn
   await portal.stop();
   expect(await findMissing()).toBe('xdg-desktop-portal');
   vi.stubEnv('PATH', '');
-  expect(await findMissing()).toMatch(/ gstreamer1.0-tools .* gstreamer1.0-pipewire$/);
+  expect(await findMissing()).toMatch(/, gstreamer1.0-tools, .*, gstreamer1.0-pipewire$/);
   vi.unstubAllEnvs();
 });

@@ -28,5 +28,5 @@ export async function findMissingPackages(): Promise<string | undefined> {
   if (!(await inspect('--version'))) missing.push('gstreamer1.0-tools');
   for (const [element, name] of Object.entries(packages))
     if (!(await inspect(element))) missing.push(name);
-  return missing.join(' ') || undefined;
+  return missing.join(', ') || undefined;
 }

@@ -308,7 +308,27 @@ describe('in a Wayland session', () => {
     expect(portal.questions).toBe(3);
   });
 
+  test('on air a chosen screen comes back without a gap, and as it is by then', async () => {
+    screens.set(1, { width: 320, height: 180, colour: red });
+    capture('screen_capture', { capture_source_list: (await choose()).output });
+    studio.input(1000, 'color_source', { color: 0xffff0000, width: 320, height: 180 });
+    studio.scene(1001, [{ source: handle }]);
+    studio.program(1001);
+    studio.wanted.add('1 program');
+    await shows(red);
+    studio.program(1000);
+    await shows(blue);
+    screens.set(1, { width: 320, height: 180, colour: green });
+    await sleep(1000);
+    seen.clear();
+    studio.program(1001);
+    await shows(green);
+    expect([...seen].filter(colour => colour !== blue && colour !== green)).toEqual([]);
+    studio.wanted.clear();
+  });
+
   test('a screen that changes its size or is turned is never garbled for long', async () => {
+    screens.set(1, { width: 320, height: 180, colour: red });
     capture('screen_capture', { capture_source_list: (await choose()).output });
     await shows(red, { width: 320, height: 180 });
     screens.set(1, { width: 200, height: 100, colour: green });
