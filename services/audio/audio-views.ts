@@ -38,9 +38,12 @@ export class AudioViews extends ViewHandler<AudioState> {
 
   /** The devices that every scene has, then what is heard in this one and in the scenes inside it. */
   getSourcesForScene(sceneId: string): AudioSource[] {
-    const devices = this.sourcesService.views.sources.filter(({ channel }) => channel);
-    const scene = this.scenesService.views.getScene(sceneId);
-    const nested = scene?.getNestedSources({ excludeScenes: true }) ?? [];
-    return [...devices, ...nested].flatMap(({ sourceId }) => this.getSource(sourceId) ?? []);
+    const { sources } = this.sourcesService.state;
+    const { views, state } = this.scenesService;
+    const devices = Object.keys(sources).filter(id => sources[id].channel);
+    const nested = views.getScene(sceneId)?.getNestedSourceIds() ?? [];
+    // Records alone: most of a large scene is never heard.
+    const ids = [...devices, ...nested.filter(id => !state.scenes[id])];
+    return ids.flatMap(id => this.getSource(id) ?? []);
   }
 }

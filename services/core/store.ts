@@ -22,11 +22,20 @@ export interface StoreModule {
   mutations: Record<string, MutationHandler>;
 }
 
+/** A getter with what it gave last. */
+export class Look<T> {
+  value: T | undefined;
+  /** What it read for that. */
+  entries = new Set<string>();
+  /** How many changes there had been. */
+  changeCount = -1;
+
+  constructor(readonly getter: () => T) {}
+}
+
 interface Watch {
-  getter: () => unknown;
+  look: Look<unknown>;
   callback: (value: unknown) => void;
-  value: unknown;
-  entries: Set<string>;
 }
 
 function shareOne(a: Set<string>, b: Set<string>) {
@@ -67,6 +76,7 @@ export class Store {
   private watches = new Set<Watch>();
   private touched = new Set<string>();
   private reading: Set<string> | null = null;
+  private changeCount = 0;
   private flushScheduled = false;
 
   registerModule(name: string, module: StoreModule) {
@@ -84,6 +94,7 @@ export class Store {
 
   /** Tells the watches that an entry changed. */
   touch(entry: string) {
+    this.changeCount++;
     this.touched.add(entry);
     if (this.flushScheduled) return;
     this.flushScheduled = true;
@@ -128,27 +139,29 @@ export class Store {
 
   /**
    * Calls back after the current synchronous work when the getter's value has changed, once for a
-   * batch of changes. The getter's value is copied: a view can keep it. Of a `known` value it keeps the
-   * parts that are still equal.
+   * batch of changes. The getter's value is copied: a view can keep it.
    */
   watch<T>(
     getter: () => T,
     callback: (value: T) => void,
-    known?: T,
   ): { value: T; current: () => T; stop: () => void } {
-    const watch: Watch = {
-      getter,
-      callback: callback as (value: unknown) => void,
-      value: known,
-      entries: new Set(),
-    };
-    this.evaluate(watch);
+    const look = new Look(getter);
+    const stop = this.follow(look, callback);
+    return { value: look.value as T, current: () => look.value as T, stop };
+  }
+
+  /** The same for a look that somebody holds: its value is up to date until the answer is called. */
+  follow<T>(look: Look<T>, callback: (value: T) => void): () => void {
+    this.refresh(look);
+    const watch = { look, callback } as Watch;
     this.watches.add(watch);
-    return {
-      value: watch.value as T,
-      current: () => watch.value as T,
-      stop: () => this.watches.delete(watch),
-    };
+    return () => this.watches.delete(watch);
+  }
+
+  /** Runs the getter unless nothing has changed since. Of the last value the next keeps the parts that are equal. */
+  refresh<T>(look: Look<T>): T {
+    if (look.changeCount !== this.changeCount) this.evaluate(look);
+    return look.value as T;
   }
 
   /** Runs the due watches now instead of after the current synchronous work. */
@@ -158,9 +171,9 @@ export class Store {
     const touched = this.touched;
     this.touched = new Set();
     for (const watch of [...this.watches]) {
-      if (!this.watches.has(watch) || !shareOne(touched, watch.entries)) continue;
+      if (!this.watches.has(watch) || !shareOne(touched, watch.look.entries)) continue;
       try {
-        if (this.evaluate(watch)) watch.callback(watch.value);
+        if (this.evaluate(watch.look)) watch.callback(watch.look.value);
       } catch (error) {
         // One failing watch must not keep the others from hearing of the change.
         console.error('A state watch failed', error);
@@ -168,16 +181,18 @@ export class Store {
     }
   }
 
-  private evaluate(watch: Watch): boolean {
+  private evaluate(look: Look<unknown>): boolean {
     const outer = this.reading;
     this.reading = new Set();
+    const { changeCount } = this;
     try {
-      const next = keepEqualParts(watch.value, watch.getter());
-      const changed = next !== watch.value;
-      watch.value = next;
+      const next = keepEqualParts(look.value, look.getter());
+      const changed = next !== look.value;
+      look.value = next;
+      look.changeCount = changeCount;
       return changed;
     } finally {
-      watch.entries = this.reading;
+      look.entries = this.reading;
       this.reading = outer;
     }
   }

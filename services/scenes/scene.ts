@@ -203,8 +203,9 @@ export class Scene {
   /** Each once, those further inside first. */
   getNestedScenes(): Scene[] {
     const found = new Map<string, Scene>();
+    const { views } = this.scenesService;
     for (const sourceId of this.shownSourceIds) {
-      const scene = this.scenesService.views.getScene(sourceId);
+      const scene = views.getScene(sourceId);
       if (!scene || found.has(sourceId)) continue;
       for (const nested of scene.getNestedScenes()) found.set(nested.id, nested);
       found.set(sourceId, scene);
@@ -218,10 +219,15 @@ export class Scene {
     return excludeScenes ? items.filter(({ type }) => type !== 'scene') : items;
   }
 
-  getNestedSources({ excludeScenes = false } = {}): Source[] {
+  /** Of what the scene shows, then of what the scenes in it show; each once. */
+  getNestedSourceIds(): string[] {
     const scenes = [this, ...this.getNestedScenes()];
-    const sourceIds = new Set(scenes.flatMap(scene => scene.shownSourceIds));
-    const sources = [...sourceIds].map(id => getDefined(this.sourcesService.views.getSource(id)));
+    return [...new Set(scenes.flatMap(scene => scene.shownSourceIds))];
+  }
+
+  getNestedSources({ excludeScenes = false } = {}): Source[] {
+    const { views } = this.sourcesService;
+    const sources = this.getNestedSourceIds().map(id => getDefined(views.getSource(id)));
     return excludeScenes ? sources.filter(({ type }) => type !== 'scene') : sources;
   }
 

@@ -1,24 +1,22 @@
 import { useEffect, useRef, useState, useSyncExternalStore } from 'react';
 import { getStore } from 'services/core';
-import { keepEqualParts } from 'util/equal-parts';
+import { Look } from 'services/core/store';
 
 /**
  * A value of the state as React follows it. A rendering alone watches nothing: React drops some of them,
  * and nobody would end the watch.
  */
 export function followState<T>(selector: () => T) {
-  let last: T;
-  let watch: { current: () => T; stop: () => void } | null = null;
+  const look = new Look(selector);
+  let isWatched = false;
   return {
-    getSnapshot(): T {
-      last = watch ? watch.current() : keepEqualParts(last, selector());
-      return last;
-    },
+    getSnapshot: () => (isWatched ? (look.value as T) : getStore().refresh(look)),
     subscribe(onChange: () => void): () => void {
-      watch = getStore().watch(selector, onChange, last);
+      const stop = getStore().follow(look, onChange);
+      isWatched = true;
       return () => {
-        watch?.stop();
-        watch = null;
+        stop();
+        isWatched = false;
       };
     },
   };

@@ -16,8 +16,11 @@ type UsedModule<Members> = Members & {
   ): UsedModule<Exposed<More> & Omit<Members, keyof More>>;
 };
 
-/** A rendering that has not appeared by then was dropped, and its module ends. */
-const mountPatience = 2000;
+/**
+ * A rendering that has not appeared by then was dropped, and its module ends. React draws some of them
+ * piece by piece, which takes it seconds on a busy machine.
+ */
+const mountPatience = 10_000;
 
 /** The window's modules, the youngest last. */
 const living: LivingModule[] = [];

@@ -1,5 +1,6 @@
 import CSSMotion from '@rc-component/motion';
 import cx from 'classnames';
+import { useDeferredValue } from 'react';
 import { useLoading } from 'views/hooks/use-loading';
 import { useRealmObject } from 'views/hooks/use-realm-object';
 import { useStoreState } from 'views/hooks/use-store-state';
@@ -26,6 +27,9 @@ export default function Main() {
   const errorAlert = useStoreState(() => AppService.state.errorAlert);
   const ready = useWindowReady();
   const spinner = loading && !pagesWithoutSpinner.includes(currentPage);
+  const isFree = ready && !spinner;
+  // Drawn piece by piece: at once, a whole page would hold up the window that it appears in.
+  const hasContents = useDeferredValue(isFree) && isFree;
   useClosing(ready);
   useStyleBlockersOnResize();
   useFileDrops(ready && !loading && currentPage === 'Studio');
@@ -38,14 +42,14 @@ export default function Main() {
           componentProps={{ windowId: 'main', className: errorAlert ? styles.titlebarError : '' }}
         />
       )}
-      {ready && !spinner && <Contents page={currentPage} params={params} loading={loading} />}
-      <CSSMotion visible={!ready || spinner} motionName="fade" motionAppear={false} removeOnLeave>
+      {hasContents && <Contents page={currentPage} params={params} loading={loading} />}
+      <CSSMotion visible={!hasContents} motionName="fade" motionAppear={false} removeOnLeave>
         {({ className, style }, ref) => (
           <div
             ref={ref}
             className={cx(styles.loading, className, {
               [styles.initialLoading]: !ready,
-              [styles.leaving]: ready && !spinner,
+              [styles.leaving]: hasContents,
             })}
             style={style}
             onPointerDown={dragWindow}

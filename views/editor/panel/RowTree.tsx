@@ -4,6 +4,7 @@ import {
   type KeyboardEvent,
   type MouseEvent,
   type ReactNode,
+  useDeferredValue,
   useEffect,
   useMemo,
   useRef,
@@ -61,7 +62,8 @@ export function RowTree(props: RowTreeProps) {
   const drag = useRowDrag({ ...props, places, openKeys, last: entries.at(-1) });
   const [cursor, setCursor] = useState<string | null>(null);
 
-  const isMeasured = height !== undefined;
+  // What follows from a measurement is drawn in one go, and rows are many: they come right after it.
+  const isMeasured = useDeferredValue(height !== undefined);
   useEffect(() => {
     if (reveal && isMeasured) tree.current?.scrollTo(reveal);
   }, [reveal, isMeasured]);
@@ -146,7 +148,7 @@ export function RowTree(props: RowTreeProps) {
           blockNode
           multiple
           motion={false}
-          height={Math.max(height, 1)}
+          height={Math.max(height ?? 0, 1)}
           itemHeight={rowHeight}
           treeData={entries}
           titleRender={renderTitle}
