@@ -197,6 +197,8 @@ export class OpenCollection {
     if (id !== this.loadedId) return;
     const text = await this.serialize(await collectCollection());
     if (text === this.fileText) return;
+    // The text is whole. Whoever waits for the worker gets a turn before the two are compared.
+    await new Promise(setImmediate);
     const earlier = this.unsaved.get(id)?.change ?? Change.None;
     const change: Change = Math.max(earlier, findChange(this.unchangedText, text));
     // First in the row: a file of another collection that takes no more doesn't hold it up.
