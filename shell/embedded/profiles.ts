@@ -1,7 +1,7 @@
 import { createHash } from 'node:crypto';
 import { existsSync } from 'node:fs';
-import { mkdir, readFile, writeFile } from 'node:fs/promises';
 import { join } from 'node:path';
+import { setPreferences } from 'util/browser-preferences';
 
 /** The browser offers to keep, fill in, translate and print nothing. */
 const quietPreferences = {
@@ -11,16 +11,7 @@ const quietPreferences = {
   printing: { enabled: false },
 };
 
-/** Before the browser opens that profile. What it has stored there itself stays. */
-export async function makeQuiet(profile: string) {
-  const file = join(profile, 'Preferences');
-  const stored = await readFile(file, 'utf8')
-    .then(JSON.parse)
-    .catch(() => undefined);
-  if (stored?.credentials_enable_service === false) return;
-  await mkdir(profile, { recursive: true });
-  await writeFile(file, JSON.stringify({ ...stored, ...quietPreferences }));
-}
+export const makeQuiet = (profile: string) => setPreferences(profile, quietPreferences);
 
 const folderOf = (partition: string) =>
   `part-${createHash('sha256').update(partition).digest('hex').slice(0, 32)}`;

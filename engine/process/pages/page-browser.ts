@@ -1,8 +1,10 @@
 import { randomUUID } from 'node:crypto';
+import { join } from 'node:path';
 import type { BrowserPage } from 'util/browser-pipe';
 import { BrowserPipe } from 'util/browser-pipe';
+import { setPreferences } from 'util/browser-preferences';
 import { giveWay } from '../priority';
-import { PageSounds } from './page-sounds';
+import { capturePreferences, PageSounds } from './page-sounds';
 
 interface RunningBrowser {
   pipe: BrowserPipe;
@@ -48,6 +50,7 @@ export class PageBrowser {
   }
 
   private async start(): Promise<RunningBrowser> {
+    await setPreferences(join(this.profileFolder, 'Default'), capturePreferences);
     // Whoever bears this title can be recorded without a question: no page may guess it.
     const captureTitle = `capture ${randomUUID()}`;
     const pipe = new BrowserPipe({

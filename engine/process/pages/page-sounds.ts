@@ -4,8 +4,18 @@ import type { EngineTime } from '../parts';
 import { toEngineTime } from './browser-time';
 import { Resampler } from './resampler';
 
-/** Nobody serves this address: requests to it are answered here. Only such origins may record. */
+/** Nobody is asked for this address: requests to it are answered here. Only such origins may record. */
 const captureAddress = 'http://localhost/';
+/**
+ * For the browser's profile. Whoever records is given the page that bears the title, without a question,
+ * so a page of anybody else would see and hear those that are opened after it.
+ */
+export const capturePreferences = {
+  hardware: {
+    screen_capture_enabled: false,
+    tab_capture_allowed_by_origins: ['http://localhost:80'],
+  },
+};
 const capturePage = Buffer.from('<title>Sound</title>').toString('base64');
 
 /**
