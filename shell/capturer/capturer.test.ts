@@ -73,8 +73,12 @@ test('in a Wayland session there is one screen, which names what it needs', asyn
   const portal = await PlayedPortal.start();
   vi.stubEnv('DBUS_SESSION_BUS_ADDRESS', portal.environment.DBUS_SESSION_BUS_ADDRESS);
   expect(await findMissing()).toBeUndefined();
+  portal.hang();
+  expect(await findMissing()).toBeUndefined();
   await portal.stop();
-  expect(await findMissing()).toBe('xdg-desktop-portal');
+  expect(await findMissing()).toBe('xdg-desktop-portal-wlr');
+  vi.stubEnv('XDG_CURRENT_DESKTOP', 'ubuntu:GNOME');
+  expect(await findMissing()).toBe('xdg-desktop-portal-gnome');
   vi.stubEnv('PATH', '');
   expect(await findMissing()).toMatch(/, gstreamer1.0-tools, .*, gstreamer1.0-pipewire$/);
   vi.unstubAllEnvs();

@@ -2,6 +2,10 @@ import { execFile } from 'node:child_process';
 import { promisify } from 'node:util';
 import { Portal } from 'util/desktop/portal';
 import { SessionBus } from 'util/desktop/session-bus';
+import { settlesWithin } from 'util/time';
+
+/** The user waits for the list of all windows meanwhile. */
+const patienceMs = 2000;
 
 /** Debian packages by the part of GStreamer that is in them. */
 const packages = {
@@ -9,12 +13,19 @@ const packages = {
   pipewiresrc: 'gstreamer1.0-pipewire',
 };
 
-async function hasPortal(): Promise<boolean> {
+/** Each desktop has a portal of its own. Those without one of these names are mostly of the third kind. */
+function portalPackage() {
+  const desktop = process.env.XDG_CURRENT_DESKTOP ?? '';
+  const kind = ['GNOME', 'KDE'].find(name => desktop.includes(name)) ?? 'wlr';
+  return `xdg-desktop-portal-${kind.toLowerCase()}`;
+}
+
+async function lacksPortal(): Promise<boolean> {
   const bus = await SessionBus.open().catch(() => null);
-  if (!bus) return false;
+  if (!bus) return true;
   const version = await new Portal(bus, 'ScreenCast').property('version').catch(() => null);
   bus.close();
-  return version !== null;
+  return version === null;
 }
 
 /** What capturing by the desktop's portal still needs, if anything. */
@@ -24,7 +35,10 @@ export async function findMissingPackages(): Promise<string | undefined> {
       () => true,
       () => false,
     );
-  const missing = (await hasPortal()) ? [] : ['xdg-desktop-portal'];
+  const lacking = lacksPortal();
+  // One that doesn't answer is there, and says so itself when it is asked for a screen.
+  const missing =
+    (await settlesWithin(patienceMs, lacking)) && (await lacking) ? [portalPackage()] : [];
   if (!(await inspect('--version'))) missing.push('gstreamer1.0-tools');
   for (const [element, name] of Object.entries(packages))
     if (!(await inspect(element))) missing.push(name);

@@ -1,10 +1,12 @@
 import { spawn } from 'node:child_process';
 import { once } from 'node:events';
+import { join } from 'node:path';
 import { endingWithUs, endProcess } from './processes';
 
 /** A session bus of its own, for `DBUS_SESSION_BUS_ADDRESS`. */
 export async function startSessionBus() {
-  const command = ['dbus-daemon', '--session', '--nofork', '--print-address'];
+  const settings = `--config-file=${join(import.meta.dirname, 'session-bus.conf')}`;
+  const command = ['dbus-daemon', settings, '--nofork', '--print-address'];
   const daemon = spawn('setpriv', endingWithUs(...command), {
     stdio: ['ignore', 'pipe', 'ignore'],
   });

@@ -15,6 +15,8 @@ class ServingBus extends SessionBus {
   readonly methods = new Map<string, Method>();
   /** By interface and name. */
   readonly properties = new Map<string, Answer>();
+  /** It takes all calls and answers none. */
+  hangs = false;
 
   emit(at: string, interfaceName: string, member: string, [signature, ...body]: Answer) {
     const place = { path: at, interface: `${portalName}.${interfaceName}`, member };
@@ -22,6 +24,7 @@ class ServingBus extends SessionBus {
   }
 
   protected override answer(message: BusMessage) {
+    if (this.hangs) return;
     const { sender = '', serial: replyTo, path: at = '', interface: name, member, body } = message;
     const property = member === 'Get' && this.properties.get(body.join('.'));
     const method = property
@@ -52,19 +55,13 @@ export class PlayedPortal {
   private readonly sessions = new Set<string>();
   /** Each brings a choice back once. */
   private readonly tokens = new Map<string, number>();
+  private bus!: ServingBus;
 
-  private constructor(
-    private readonly daemon: Awaited<ReturnType<typeof startSessionBus>>,
-    private readonly bus: ServingBus,
-  ) {}
+  private constructor(private readonly daemon: Awaited<ReturnType<typeof startSessionBus>>) {}
 
   static async start(): Promise<PlayedPortal> {
-    const daemon = await startSessionBus();
-    const bus = await ServingBus.open({ DBUS_SESSION_BUS_ADDRESS: daemon.address });
-    const portal = new PlayedPortal(daemon, bus as ServingBus);
-    portal.serve();
-    const place = { path: '/org/freedesktop/DBus', interface: busName, member: 'RequestName' };
-    await bus.call(busName, place, 'su', `${portalName}.Desktop`, 0);
+    const portal = new PlayedPortal(await startSessionBus());
+    await portal.enter();
     return portal;
   }
 
@@ -89,9 +86,23 @@ export class PlayedPortal {
       this.bus.emit(path, 'GlobalShortcuts', member, ['osta{sv}', session, id, Date.now(), {}]);
   }
 
+  /** Its program starts, at first or after `leave`. */
+  async enter() {
+    this.bus = (await ServingBus.open(this.environment)) as ServingBus;
+    this.serve();
+    const place = { path: '/org/freedesktop/DBus', interface: busName, member: 'RequestName' };
+    await this.bus.call(busName, place, 'su', `${portalName}.Desktop`, 0);
+  }
+
   /** Its program ends, and the bus stays. */
   leave() {
+    this.sessions.clear();
+    this.casts.clear();
     this.bus.close();
+  }
+
+  hang() {
+    this.bus.hangs = true;
   }
 
   /** The bus goes, with all that is on it. */

@@ -42,7 +42,7 @@ export class Portal {
     return this.bus.call(service, place, `${signature}a{sv}`, ...body, options);
   }
 
-  /** As `call`, but waits for the user where there is a question. */
+  /** As `call`, but waits for the user where there is a question, for as long as the portal is there. */
   async request(
     member: string,
     signature: string,
@@ -52,7 +52,7 @@ export class Portal {
     const token = makeToken();
     const handle = `${path}/request/${this.sender}/${token}`;
     const place = { path: handle, interface: interfaceOf('Request'), member: 'Response' };
-    let stop = () => {};
+    const stops: (() => void)[] = [];
     try {
       return await new Promise((resolve, reject) => {
         this.bus.closed.then(() => reject(new Error('The session bus is gone')));
@@ -62,25 +62,27 @@ export class Portal {
         };
         const ask = async () => {
           // Before the call, since the answer can come at once.
-          stop = await this.bus.listen(service, place, onResponse);
+          stops.push(await this.bus.listen(service, place, onResponse));
+          const onLost = () => reject(new Error("The desktop's portal has ended"));
+          stops.push(await this.bus.onOwnerLost(service, onLost));
           await this.call(member, signature, body, { ...options, handle_token: ['s', token] });
         };
         ask().catch(reject);
       });
     } finally {
-      stop();
+      for (const stop of stops) stop();
     }
   }
 
   /** What the user gives lasts as long as its session. */
-  async openSession(onClosed: () => void): Promise<PortalSession> {
+  async openSession(onClosed: (by: SessionEnd) => void): Promise<PortalSession> {
     const options: PortalOptions = { session_handle_token: ['s', makeToken()] };
     const { session_handle } = await this.request('CreateSession', '', [], options);
     const handle = String(session_handle);
     const place = { path: handle, interface: interfaceOf('Session') };
-    await this.bus.listen(service, { ...place, member: 'Closed' }, onClosed);
-    await this.bus.onOwnerLost(service, onClosed);
-    void this.bus.closed.then(onClosed);
+    await this.bus.listen(service, { ...place, member: 'Closed' }, () => onClosed('user'));
+    await this.bus.onOwnerLost(service, () => onClosed('crash'));
+    void this.bus.closed.then(() => onClosed('crash'));
     return {
       handle,
       close: () =>
@@ -99,6 +101,9 @@ export class Portal {
     return this.bus.name.slice(1).replaceAll('.', '_');
   }
 }
+
+/** Who has ended it. With a crash goes what the user may still want. */
+export type SessionEnd = 'user' | 'crash';
 
 export interface PortalSession {
   handle: string;

@@ -1,5 +1,9 @@
+import { once } from 'node:events';
+import { createServer } from 'node:net';
+import { join } from 'node:path';
+import { makeFolder } from 'test/helpers/folder';
 import { PlayedPortal } from 'test/stand-ins/portal';
-import { expect, test } from 'vitest';
+import { expect, test, vi } from 'vitest';
 import { type BusMessage, MessageType, readMessages, writeMessage } from './bus-messages';
 import { Portal, PortalRefusal } from './portal';
 import { SessionBus } from './session-bus';
@@ -48,11 +52,35 @@ test('the user answers a portal, ends its session, and the bus goes', async () =
   desktop.endSession(session.handle);
   await expect.poll(() => ended).toBe(1);
   desktop.answer = 'nothing';
-  const gone = expect(bind()).rejects.toThrow('The session bus is gone');
+  const left = expect(bind()).rejects.toThrow("The desktop's portal has ended");
   await expect.poll(() => desktop.requests.length).toBe(4);
+  desktop.leave();
+  await left;
   await desktop.stop();
-  await gone;
   await expect(bind()).rejects.toThrow('The session bus is gone');
   await expect(SessionBus.open(desktop.environment)).rejects.toThrow();
   await expect(SessionBus.open({})).rejects.toThrow('There is no session bus');
+});
+
+test('nobody waits for ever for a portal or a bus that hangs', async () => {
+  const desktop = await PlayedPortal.start();
+  const bus = await SessionBus.open(desktop.environment);
+  desktop.hang();
+  const path = join(makeFolder(), 'bus');
+  const server = createServer().listen(path);
+  await once(server, 'listening');
+
+  vi.useFakeTimers({ toFake: ['setTimeout', 'clearTimeout'] });
+  const silent = [
+    new Portal(bus, 'ScreenCast').property('version'),
+    SessionBus.open({ DBUS_SESSION_BUS_ADDRESS: `unix:path=${path}` }),
+  ];
+  const outcomes = Promise.allSettled(silent);
+  vi.advanceTimersByTime(30_000);
+  vi.useRealTimers();
+  expect(await outcomes).toMatchObject(
+    silent.map(() => ({ reason: { message: expect.stringMatching(/doesn't answer$/) } })),
+  );
+  server.close();
+  await desktop.stop();
 });

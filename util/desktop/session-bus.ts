@@ -16,6 +16,8 @@ interface Waiting {
 
 const busName = 'org.freedesktop.DBus';
 const busPlace = { path: '/org/freedesktop/DBus', interface: busName };
+/** For a program that must be started first. What waits for the user is answered at once, and told later. */
+const patienceMs = 25_000;
 
 function addressOf({ DBUS_SESSION_BUS_ADDRESS, XDG_RUNTIME_DIR }: NodeJS.ProcessEnv) {
   const usual = XDG_RUNTIME_DIR ? `unix:path=${XDG_RUNTIME_DIR}/bus` : '';
@@ -51,6 +53,12 @@ export class SessionBus {
     const path = addressOf(environment);
     if (!path) throw new Error('There is no session bus');
     const socket = connect(path);
+    const giveUp = () => socket.destroy(new Error("The session bus doesn't answer"));
+    const timer = setTimeout(giveUp, patienceMs);
+    return this.greet(socket).finally(() => clearTimeout(timer));
+  }
+
+  private static async greet(socket: Socket): Promise<SessionBus> {
     await once(socket, 'connect');
     const bus = new this(socket);
     socket.on('error', () => {});
@@ -68,12 +76,14 @@ export class SessionBus {
     return bus;
   }
 
-  /** Gives the values of the answer. */
+  /** Gives the values of the answer. Rejects also when there is none for long. */
   call(destination: string, place: BusPlace, signature = '', ...body: unknown[]) {
     return new Promise<unknown[]>((resolve, reject) => {
       if (this.socket.destroyed) throw new Error('The session bus is gone');
       const serial = this.send({ type: MessageType.call, ...place, destination, signature, body });
       this.waiting.set(serial, { resolve, reject });
+      const giveUp = () => reject(new Error(`${destination} doesn't answer`));
+      setTimeout(giveUp, patienceMs).unref();
     });
   }
 

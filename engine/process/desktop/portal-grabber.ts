@@ -43,20 +43,21 @@ export class PortalGrabber extends Grabber {
     grabber.play();
     void grabber.watchScreens();
     await grabber.change(firstPictureMs);
-    if (!grabber.latest && !grabber.failure) {
+    const isConnected = grabber.hasChanged;
+    if (isConnected && !grabber.latest && !grabber.failure) {
       grabber.hasChanged = false;
       await grabber.change(choice.hasPicture ? stillMs : firstPictureMs);
     }
-    const last = choice.takePicture();
-    if (grabber.latest) last?.close();
-    else grabber.latest = last;
+    if (grabber.latest) choice.takePicture()?.close();
+    // Only from a desktop that could have told of a change by now.
+    else if (isConnected && !grabber.failure) grabber.latest = choice.takePicture();
     if (grabber.latest) return grabber;
     grabber.close();
     throw new Error(grabber.failure ?? 'No picture has come');
   }
 
   async grab(withCursor: boolean): Promise<Grabbed | null> {
-    if (this.cast.hasEnded || this.failure) throw new Error(this.failure ?? 'It was ended');
+    if (this.cast.end || this.failure) throw new Error(this.failure ?? 'It was ended');
     if (withCursor !== this.cast.withCursor) {
       this.cast = await this.choice.open(withCursor);
       this.play();

@@ -2,7 +2,7 @@ import { randomUUID } from 'node:crypto';
 import { readFileSync } from 'node:fs';
 import { rm } from 'node:fs/promises';
 import { join } from 'node:path';
-import { Portal, type PortalOptions, PortalRefusal } from 'util/desktop/portal';
+import { Portal, type PortalOptions, PortalRefusal, type SessionEnd } from 'util/desktop/portal';
 import { SessionBus } from 'util/desktop/session-bus';
 import { Mutex } from 'util/mutex';
 import { replaceFile } from 'util/replace-file';
@@ -21,7 +21,7 @@ export interface ScreenCast {
   /** By which the sound and video server knows its pictures. */
   node: number;
   withCursor: boolean;
-  hasEnded: boolean;
+  end: SessionEnd | null;
   close(): void;
 }
 
@@ -110,15 +110,15 @@ export class ScreenCasts {
       ...(token && { restore_token: ['s', token] }),
     };
     let cast: ScreenCast | null = null;
-    const session = await portal.openSession(() => {
-      if (cast) cast.hasEnded = true;
+    const session = await portal.openSession(by => {
+      if (cast) cast.end ??= by;
     });
     try {
       if (token) await this.remember(choice, undefined);
       await portal.request('SelectSources', 'o', [session.handle], options);
       const results = await portal.request('Start', 'os', [session.handle, '']);
       const [[node]] = results.streams as [number, unknown][];
-      cast = { node, withCursor, hasEnded: false, close: session.close };
+      cast = { node, withCursor, end: null, close: session.close };
       if (results.restore_token) await this.remember(choice, String(results.restore_token));
       return cast;
     } catch (error) {

@@ -18,9 +18,10 @@ export class ScreenChoice {
     return this.casts.pictureFolder;
   }
 
-  /** Rejects where the desktop would ask, and for good once it has ended what it showed. */
+  /** Rejects where the desktop would ask, and for good once the user has ended it there. */
   async open(withCursor: boolean): Promise<ScreenCast> {
-    if (this.cast?.hasEnded) throw new Error('The desktop has ended it');
+    if (this.cast?.end === 'user') throw new Error('The user has ended it');
+    if (this.cast?.end === 'crash') this.cast = null;
     if (this.cast?.withCursor === withCursor) return this.cast;
     this.resuming ??= this.resume(withCursor).finally(() => {
       this.resuming = null;

@@ -249,17 +249,23 @@ describe('in a Wayland session', () => {
   });
   afterAll(() => portal.stop());
 
-  async function choose() {
-    const call = ++calls;
+  function ask() {
     const question = { name: chooseScreen, argument: 'drawn' };
-    studio.apply({ op: 'call-source', call, handle, ...question });
-    return eventually(() => {
+    studio.apply({ op: 'call-source', call: ++calls, handle, ...question });
+  }
+
+  async function choose() {
+    ask();
+    return answerTo(calls);
+  }
+
+  const answerTo = (call: number) =>
+    eventually(() => {
       const answers = studio.reports.filter(report => report.report === 'source-answer');
       const answer = answers.find(report => report.call === call);
       expect(answer).toBeDefined();
       return answer!;
     });
-  }
 
   const change = (settings: Settings) => studio.input(handle, 'screen_capture', settings);
 
@@ -325,6 +331,21 @@ describe('in a Wayland session', () => {
     await shows(green);
     expect([...seen].filter(colour => colour !== blue && colour !== green)).toEqual([]);
     studio.wanted.clear();
+  });
+
+  test('when the portal ends, so does its question, and what was chosen comes back with it', async () => {
+    screens.set(1, { width: 320, height: 180, colour: red });
+    capture('screen_capture', { capture_source_list: (await choose()).output });
+    await shows(red);
+    portal.answer = 'nothing';
+    ask();
+    await eventually(() => expect(portal.questions).toBe(2));
+    portal.leave();
+    expect(await answerTo(calls)).toMatchObject({ output: '', failure: expect.any(String) });
+    await staysAt(placeholder);
+    await portal.enter();
+    await shows(red);
+    expect(portal.questions).toBe(2);
   });
 
   test('a screen that changes its size or is turned is never garbled for long', async () => {
