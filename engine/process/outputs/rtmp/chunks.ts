@@ -69,14 +69,19 @@ interface Lane {
   type: number;
   length: number;
   hasExtendedTime: boolean;
-  received: Buffer[];
+  /** Of the message that has begun. */
+  body: Buffer;
   receivedLength: number;
 }
 
+const nothing = Buffer.alloc(0);
+
 /** Puts the messages of the server together again. Throws when it isn't RTMP. */
 export class ChunkReader {
-  private waiting: Buffer = Buffer.alloc(0);
+  private waiting: Buffer = nothing;
   private chunkSize = defaultChunkSize;
+  /** Of all messages that have begun. */
+  private begunLength = 0;
   private lanes = new Map<number, Lane>();
 
   constructor(private onMessage: (message: Message) => void) {}
@@ -100,29 +105,40 @@ export class ChunkReader {
     const before = this.lanes.get(number);
     const lane: Lane = before
       ? { ...before }
-      : { type: 0, length: 0, hasExtendedTime: false, received: [], receivedLength: 0 };
+      : { type: 0, length: 0, hasExtendedTime: false, body: nothing, receivedLength: 0 };
     if (headerLength >= 3) lane.hasExtendedTime = bytes.readUIntBE(at, 3) === extendedTime;
     if (headerLength >= 7) {
       lane.length = bytes.readUIntBE(at + 3, 3);
       lane.type = bytes[at + 6];
     }
-    if (lane.length > longestMessage) throw new Error('The server sent no RTMP');
+    const isNew = lane.receivedLength === 0;
+    const begunLength = this.begunLength + (isNew ? lane.length : 0);
+    if (begunLength > longestMessage || (!isNew && lane.length !== lane.body.length))
+      throw new Error('The server sent no RTMP');
     at += headerLength + (lane.hasExtendedTime ? 4 : 0);
 
     const end = at + Math.min(this.chunkSize, lane.length - lane.receivedLength);
     if (bytes.length < end) return false;
-    lane.received = [...lane.received, bytes.subarray(at, end)];
+    if (isNew) lane.body = Buffer.alloc(lane.length);
+    bytes.copy(lane.body, lane.receivedLength, at, end);
     lane.receivedLength += end - at;
+    this.begunLength = begunLength;
     this.waiting = bytes.subarray(end);
 
     if (lane.receivedLength === lane.length) {
-      const message = { type: lane.type, body: Buffer.concat(lane.received) };
-      lane.received = [];
+      const message = { type: lane.type, body: lane.body };
+      lane.body = nothing;
       lane.receivedLength = 0;
-      if (message.type === messageType.chunkSize) this.chunkSize = message.body.readUInt32BE(0);
+      this.begunLength -= lane.length;
+      if (message.type === messageType.chunkSize) this.setChunkSize(message.body.readUInt32BE(0));
       else this.onMessage(message);
     }
     this.lanes.set(number, lane);
     return true;
+  }
+
+  private setChunkSize(size: number) {
+    if (size === 0) throw new Error('The server sent no RTMP');
+    this.chunkSize = size;
   }
 }

@@ -47,6 +47,8 @@ function publish(address: string, password: string, warn: (message: string) => v
   return new RtmpPublisher(target, { onLost() {}, warn }, { ...defaultLimits, settleMs: 10 });
 }
 
+const range = (from: number, to: number) => Array.from({ length: to - from }, (_, at) => from + at);
+
 const hash = (text: string) => createHash('md5').update(text).digest('base64');
 
 /** Asks for a name, then for a password, as servers with user accounts do. */
@@ -124,6 +126,13 @@ test('speaks TLS, but to no server that it cannot trust', async () => {
   vi.unstubAllEnvs();
 });
 
+test('leaves a server that only talks', async () => {
+  const address = await serve((_, send) => {
+    for (let count = 0; count < 20_000; count++) send('onBandwidth');
+  });
+  await expect(publish(address, '').connected).rejects.toThrow('The server sends too much');
+});
+
 test('keeps the key out of what a server says about it', async () => {
   const address = await serve(([name, transaction], send) => {
     if (name === 'connect') send('_result', 1, null, {});
@@ -137,6 +146,34 @@ test('keeps the key out of what a server says about it', async () => {
     kind: 'refused',
     message: 'NetStream.Publish.BadName: … is in use',
   });
+});
+
+/** A chunk on that lane begins a message of that length. */
+const begin = (lane: number, length: number, type: number, ...content: number[]) =>
+  Buffer.from([lane, 0, 0, 0, length >> 16, length >> 8, length, type, 0, 0, 0, 0, ...content]);
+const setChunkSize = (size: number) => begin(2, 4, messageType.chunkSize, 0, 0, 0, size);
+
+test('a message may come in the smallest pieces, and holds up nothing', () => {
+  const messages: number[] = [];
+  const reader = new ChunkReader(({ body }) => messages.push(body.length));
+  const length = 20_000;
+  const pieces = Buffer.alloc((length - 1) * 2, Buffer.from([0xc3, 7]));
+  const start = performance.now();
+  reader.write(Buffer.concat([setChunkSize(1), begin(3, length, messageType.command, 7), pieces]));
+  expect(messages).toEqual([length]);
+  expect(performance.now() - start).toBeLessThan(1000);
+});
+
+test.each([
+  ['pieces without content', [setChunkSize(0), begin(3, 9, messageType.command)]],
+  ['a message that becomes shorter', [setChunkSize(1), begin(3, 9, 20, 7), begin(3, 0, 20)]],
+  [
+    'dozens of long messages at once',
+    range(3, 60).map(lane => begin(lane, 1e6, 20, ...range(0, 128))),
+  ],
+])('%s are no RTMP', (_, sent) => {
+  const reader = new ChunkReader(() => {});
+  expect(() => reader.write(Buffer.concat(sent))).toThrow('no RTMP');
 });
 
 test.each([

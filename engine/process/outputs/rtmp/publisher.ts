@@ -1,5 +1,6 @@
 import net from 'node:net';
 import tls from 'node:tls';
+import { Allowance } from 'util/allowance';
 import { type AmfValue, decodeAmf, encodeAmf } from './amf';
 import { ChunkReader, type Message, messageType, writeMessage } from './chunks';
 import { answerLogin } from './login';
@@ -33,6 +34,9 @@ export const defaultLimits: PublisherLimits = {
 };
 
 const handshakeLength = 1536;
+/** A server has little to say. Reading more would take the time of the other streams and recordings. */
+const bytesAtOnce = 2 ** 18;
+const bytesPerSecond = 2 ** 16;
 const chunkSize = 65_536;
 /** The numbers of our commands, by which a server names them in its answers. */
 const transaction = {
@@ -63,6 +67,7 @@ export class RtmpPublisher {
   private queue!: SendQueue;
   private reader!: ChunkReader;
   private handshake: Buffer | null = null;
+  private readonly allowance = new Allowance(bytesAtOnce, bytesPerSecond);
   private login = '';
   private logins = 0;
   private streamId = 0;
@@ -161,6 +166,7 @@ export class RtmpPublisher {
   }
 
   private onData(data: Buffer) {
+    if (!this.allowance.spend(data.length)) return this.fail('The server sends too much');
     try {
       if (this.handshake) {
         this.handshake = Buffer.concat([this.handshake, data]);
