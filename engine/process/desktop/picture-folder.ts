@@ -1,4 +1,4 @@
-import { existsSync, mkdtempSync, readdirSync, rmSync } from 'node:fs';
+import { existsSync, lstatSync, mkdtempSync, readdirSync, rmSync } from 'node:fs';
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';
 
@@ -17,15 +17,19 @@ function isRunning(id: number): boolean {
   }
 }
 
-/** Of processes that could not tidy up. */
+/**
+ * Of processes that could not tidy up. Other users can put folders here too, and links in their place
+ * while they are being removed.
+ */
 export function removeLeftovers() {
   for (const name of readdirSync(parent)) {
     if (!name.startsWith(prefix) || isRunning(Number.parseInt(name.slice(prefix.length), 10)))
       continue;
+    const path = join(parent, name);
     try {
-      rmSync(join(parent, name), { recursive: true });
+      if (lstatSync(path).uid === process.getuid?.()) rmSync(path, { recursive: true });
     } catch {
-      // It is another user's.
+      // Another engine was quicker.
     }
   }
 }
