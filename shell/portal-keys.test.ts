@@ -62,7 +62,7 @@ test('the desktop is asked for what stands on the keys, and by the name of the s
     ['KeyQ+ctrl+shift', 'Push to Talk: Mic/Aux'],
     ['Digit1+alt', 'Mute'],
     ['Numpad7+meta', 'Save Replay'],
-    ['X1MouseButton', 'Unmute'],
+    ['X1MouseButton', 'Unmute: Mic\0'],
   );
   execFileSync('setxkbmap', ['us'], { env: { ...process.env, ...display.environment } });
   expect(answers.at(-1)!.keys).toEqual({

@@ -113,7 +113,8 @@ class Writer {
       this.write('g', signature);
       this.write(signature, content);
     } else if (type === 's' || type === 'o' || type === 'g') {
-      const text = String(value);
+      // The name of a source can hold a zero, on which the bus would hang up.
+      const text = String(value).replaceAll('\0', '');
       const length = Buffer.byteLength(text);
       this.write(type === 'g' ? 'y' : 'u', length);
       const at = this.take(length + 1);
