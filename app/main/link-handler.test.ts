@@ -10,10 +10,14 @@ test('a link starts the studio as it was started before, also where no desktop r
   const home = makeFolder();
   const [program, opened] = [join(home, "ann's studio"), join(home, 'opened')];
   writeFileSync(program, `#!/bin/sh\nprintf '%s\\n' "$TARVO_HOSTS" "$@" > ${opened}\n`);
-  chmodSync(program, 0o755);
+  // Other users see what a program is started with, so secrets are no arguments.
+  const [env, told] = [join(home, 'env'), join(home, 'told')];
+  writeFileSync(told, '');
+  writeFileSync(env, `#!/bin/sh\nprintf '%s\\n' "$@" >> ${told}\nexec /usr/bin/env "$@"\n`);
+  for (const file of [program, env]) chmodSync(file, 0o755);
   mkdirSync(join(home, 'config'));
   const environment = {
-    PATH: process.env.PATH,
+    PATH: `${home}:${process.env.PATH}`,
     HOME: home,
     DISPLAY: ':77',
     BROWSER: 'false',
@@ -32,5 +36,6 @@ test('a link starts the studio as it was started before, also where no desktop r
     spawnSync('xdg-open', [link], { env: environment });
     expect(readFileSync(opened, 'utf8')).toBe(`${TARVO_HOSTS}\nmain.js\n${link}\n`);
   });
+  expect(readFileSync(told, 'utf8')).not.toContain('"io"');
   expect(report).not.toHaveBeenCalled();
 });

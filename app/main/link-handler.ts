@@ -24,10 +24,10 @@ export function registerLinkHandler(
   );
   const variables = Object.entries(environment)
     .filter(([, value]) => value)
-    .map(([name, value]) => `${name}=${value}`);
+    .map(([name, value]) => `export ${name}=${quoteForShell(value!)}\n`);
   // An entry can't hold the variables itself: where no desktop runs, nobody reads its quotes.
   const starter = join(folder, 'open-link.sh');
-  const script = `exec ${['env', ...variables, ...command].map(quoteForShell).join(' ')} "$@"\n`;
+  const script = `${variables.join('')}exec ${command.map(quoteForShell).join(' ')} "$@"\n`;
   const entry = `[Desktop Entry]
 Type=Application
 Name=${productName}
