@@ -1,10 +1,24 @@
 import { randomUUID } from 'node:crypto';
+import { existsSync } from 'node:fs';
+import { mkdir, symlink } from 'node:fs/promises';
 import { join } from 'node:path';
 import type { BrowserPage } from 'util/browser-pipe';
 import { BrowserPipe } from 'util/browser-pipe';
 import { setPreferences } from 'util/browser-preferences';
 import { giveWay } from '../priority';
 import { capturePreferences, PageSounds } from './page-sounds';
+
+/** By them the browser opens the user's mail program for any page, also for one that nobody clicks on. */
+const openers = ['xdg-email', 'xdg-open'];
+
+/** Gives a folder in which they do nothing. Once it is there, a full disk keeps no page from its viewers. */
+async function makeIdleOpeners(parent: string) {
+  const folder = join(parent, 'idle-openers');
+  await mkdir(folder, { recursive: true });
+  for (const path of openers.map(name => join(folder, name)))
+    if (!existsSync(path)) await symlink('/bin/true', path);
+  return folder;
+}
 
 interface RunningBrowser {
   pipe: BrowserPipe;
@@ -51,6 +65,7 @@ export class PageBrowser {
 
   private async start(): Promise<RunningBrowser> {
     await setPreferences(join(this.profileFolder, 'Default'), capturePreferences);
+    const idleOpeners = await makeIdleOpeners(this.profileFolder);
     // Whoever bears this title can be recorded without a question: no page may guess it.
     const captureTitle = `capture ${randomUUID()}`;
     const pipe = new BrowserPipe({
@@ -65,8 +80,12 @@ export class PageBrowser {
         ...(process.env.TARVO_LOCAL_MEDIA_SERVER ? ['--allow-loopback-in-peer-connection'] : []),
         'about:blank',
       ],
-      // To record a page it would look through the windows of a display, and end when one closes meanwhile.
-      environment: { ...process.env, DISPLAY: undefined },
+      environment: {
+        ...process.env,
+        PATH: `${idleOpeners}:${process.env.PATH}`,
+        // To record a page it would look through the windows there, and end when one closes meanwhile.
+        DISPLAY: undefined,
+      },
     });
     if (pipe.process.pid) giveWay(pipe.process.pid);
     pipe.ended.then(() => this.forget());

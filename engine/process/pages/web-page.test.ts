@@ -1,5 +1,5 @@
 import { once } from 'node:events';
-import { mkdtempSync, rmSync } from 'node:fs';
+import { mkdtempSync, readFileSync, rmSync, writeFileSync } from 'node:fs';
 import { createServer } from 'node:http';
 import type { AddressInfo } from 'node:net';
 import { tmpdir } from 'node:os';
@@ -183,6 +183,27 @@ test('no page can record others, nor can one of a server on this machine', async
     const { targetInfos } = await pipe.send('Target.getTargets');
     expect(targetInfos.map(({ title }) => title)).toContain('Record: NotAllowedError');
   });
+});
+
+test("no page starts the user's mail program", async () => {
+  const programs = makeFolder();
+  const log = join(programs, 'log');
+  for (const name of ['xdg-settings', 'xdg-email']) {
+    writeFileSync(join(programs, name), `#!/bin/sh\necho ${name} "$1" >> ${log}\n`, {
+      mode: 0o755,
+    });
+  }
+  vi.stubEnv('PATH', `${programs}:${process.env.PATH}`);
+  const ownBrowser = new PageBrowser(makeFolder());
+  onTestFinished(async () => {
+    vi.unstubAllEnvs();
+    await ownBrowser.close();
+  });
+  open(`location = 'mailto:ann@example.org'`, undefined, ownBrowser);
+  // It first asks whether it is the mail program itself.
+  await patiently(() => expect(readFileSync(log, 'utf8')).toContain('xdg-settings get'));
+  await sleep(1000);
+  expect(readFileSync(log, 'utf8')).not.toContain('xdg-email');
 });
 
 test('pages outlast windows that close on the desktop while one opens', async () => {
