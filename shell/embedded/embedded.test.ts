@@ -156,6 +156,8 @@ function testWhatHoldsEverywhere() {
     expect(requested()).toEqual(['/']);
     expect(await page.runScript(`[confirm('Sure?'), prompt('Name?')]`)).toEqual([false, null]);
     expect(await page.runScript('Notification.requestPermission()')).toBe('denied');
+    const share = 'navigator.mediaDevices.getDisplayMedia().catch(error => error.name)';
+    expect(await page.runScript(share)).toBe('NotAllowedError');
     await page.load(`${site.address}/password`);
     await eventually(() => expect(page.events.at(-1)).toBe('loaded'));
   });

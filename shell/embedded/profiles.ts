@@ -3,12 +3,13 @@ import { existsSync } from 'node:fs';
 import { join } from 'node:path';
 import { setPreferences } from 'util/browser-preferences';
 
-/** The browser offers to keep, fill in, translate and print nothing. */
+/** The browser offers to keep, fill in, translate, print and share nothing. */
 const quietPreferences = {
   credentials_enable_service: false,
   autofill: { profile_enabled: false, credit_card_enabled: false },
   translate: { enabled: false },
   printing: { enabled: false },
+  hardware: { screen_capture_enabled: false },
 };
 
 export const makeQuiet = (profile: string) => setPreferences(profile, quietPreferences);
