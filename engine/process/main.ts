@@ -7,6 +7,7 @@ import { constants, setPriority } from 'node:os';
 import type { Change, DeviceList, EngineStart, Report } from 'engine/protocol';
 import { isDeepEqual } from 'util/deep-equal';
 import { followScreens } from 'util/desktop/screens';
+import { isWaylandSession } from 'util/desktop/wayland';
 import { XServer } from 'util/desktop/x-server';
 import { childProcesses, LoadMeter, sumLoads } from 'util/process-load';
 import { sleep } from 'util/time';
@@ -84,8 +85,12 @@ async function reportDevices(cameras: Cameras, sound: SoundSide) {
   await watchDevices(() => look().catch(complain));
 }
 
-/** Without a display there are none. */
+/**
+ * Without a display there are none. In a Wayland session they have other names, by which an X session would
+ * not find again what was chosen there.
+ */
 async function reportScreens(report: (screens: DeviceList['screens']) => void) {
+  if (isWaylandSession()) return;
   const display = process.env.DISPLAY;
   const server = display && (await XServer.connect(display, () => {}).catch(() => null));
   if (!server) return;

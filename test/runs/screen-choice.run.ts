@@ -3,6 +3,7 @@ import { execFile } from 'node:child_process';
 import { readdirSync, statSync } from 'node:fs';
 import { join } from 'node:path';
 import { promisify } from 'node:util';
+import { type PrivateDisplay, startDisplay } from 'test/helpers/display';
 import {
   createCanvasContext,
   endEngine,
@@ -22,18 +23,20 @@ const canvas = { width: 320, height: 180, frameRate: 30 };
 const run = promisify(execFile);
 
 const folder = makeFolder();
+let display: PrivateDisplay;
 let portal: PlayedPortal;
 let screens: PlayedScreens;
 let firstNode: number;
 let secondNode: number;
 
 beforeAll(async () => {
-  portal = await PlayedPortal.start();
+  [display, portal] = await Promise.all([startDisplay(), PlayedPortal.start()]);
   screens = await PlayedScreens.start(portal.environment);
   const environment = {
     ...portal.environment,
     ...screens.environment,
     WAYLAND_DISPLAY: 'wayland-0',
+    DISPLAY: display.name,
   };
   for (const [name, value] of Object.entries(environment)) vi.stubEnv(name, value);
   // A film has one viewer only, as a desktop's cast is good for one engine.
@@ -46,6 +49,7 @@ beforeAll(async () => {
 afterAll(async () => {
   await portal.stop();
   await screens.stop();
+  await display.stop();
   vi.unstubAllEnvs();
 });
 
@@ -68,6 +72,8 @@ const pictureFolders = (engine: number) =>
   readdirSync('/dev/shm').filter(name => name.startsWith(`tarvo-pictures-${engine}-`));
 
 test('a chosen screen is recorded, and by the next engine too without a question', async () => {
+  const chosenOnX = { capture_source_list: 'monitor:0' };
+  const untouched = InputFactory.create('screen_capture', 'of X', chosenOnX);
   const screen = InputFactory.create('screen_capture', 'screen');
   Global.setOutputSource(0, screen);
   portal.nodeOf = () => firstNode;
@@ -82,6 +88,7 @@ test('a chosen screen is recorded, and by the next engine too without a question
   await vi.waitFor(() => expect(pictureFolders(engineProcess())).toHaveLength(1), 20_000);
   expect(await recordColour()).toEqual([0, 1, 0]);
   expect(portal.questions).toBe(1);
+  expect(untouched.settings).toMatchObject(chosenOnX);
   const next = engineProcess();
   await endEngine();
   expect([pictureFolders(engine), pictureFolders(next)]).toEqual([[], []]);
