@@ -94,6 +94,11 @@ export class Renderer {
     return picture;
   }
 
+  /** Also of what has no picture now: the studio's user can still move it. */
+  size(handle: Handle, view: View) {
+    return this.picture(handle, view) ?? this.sources.size(handle);
+  }
+
   private publicPicture(handle: Handle | null, view: View): Bitmap | null {
     const state = handle === null ? undefined : this.model.sources.get(handle);
     return state?.kind === 'input' && state.isWithheld ? null : this.picture(handle, view);

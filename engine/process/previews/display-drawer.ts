@@ -75,8 +75,8 @@ export class DisplayDrawer {
       for (const rectangle of rectangles) layers.push(this.fill(onDisplay(rectangle), colour));
     };
     for (const item of this.selectedItems(display, view)) {
-      const source = this.renderer.picture(item.source, view);
-      if (!source) continue;
+      const source = this.renderer.size(item.source, view);
+      if (!source?.width) continue;
       const area = coveredArea(item, source);
       if (display.drawsGuideLines) add(guideLinesOf(area, canvas, thickness / 2), guideColour);
       add(outlineOf(area, thickness), markColour);

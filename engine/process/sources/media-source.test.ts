@@ -131,6 +131,11 @@ test('a film follows what is set while it plays and once it has ended', async ()
   // The last round goes on to its end.
   set({});
   for (const colour of ['blue', 'black']) await waitFor(colour);
+
+  // Whoever takes hold of it then must see of what.
+  studio.scene(31, [{ source: 30, selected: true }]);
+  const marked = await (await studio.watch({ drawsUi: true }))();
+  expect(pixelAt(marked, 1, 1)).toEqual([255, 155, 60]);
   studio.program(null);
 });
 

@@ -178,6 +178,12 @@ export class Sources {
     return this.attempt(handle, entry.state, filter) ?? picture;
   }
 
+  /** As the studio knows it. A film that has ended keeps it. */
+  size(handle: Handle): CanvasSize | null {
+    const size = this.sizes.get(handle);
+    return size ? this.options.filters.size(handle, size) : null;
+  }
+
   close() {
     for (const handle of [...this.entries.keys()]) this.drop(handle);
   }
@@ -235,7 +241,7 @@ export class Sources {
         const sizes: Size[] = [];
         for (const each of this.unreportedSizes) {
           const size = this.sizes.get(each);
-          if (size) sizes.push({ ...size, ...this.options.filters.size(each, size) });
+          if (size) sizes.push({ ...size, ...this.size(each) });
         }
         this.unreportedSizes.clear();
         if (sizes.length > 0) this.options.tell({ report: 'sizes', sizes });
