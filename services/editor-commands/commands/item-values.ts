@@ -35,7 +35,8 @@ abstract class SetValueCommand<Value> extends Command {
 }
 
 export class HideItemsCommand extends SetValueCommand<boolean> {
-  constructor(selection: Selection, hidden: boolean) {
+  /** Left out, the items are switched: a window may ask again before it knows what its last call has done. */
+  constructor(selection: Selection, hidden = selection.isVisible()) {
     super(selection.withUnseenPartners(), hidden);
   }
 

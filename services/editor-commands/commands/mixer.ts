@@ -37,7 +37,8 @@ export class SetAudioSettingsCommand extends Command {
 }
 
 export class MuteSourceCommand extends SetAudioSettingsCommand {
-  constructor(sourceId: string, muted: boolean) {
+  /** Left out, the source is switched: see `HideItemsCommand`. */
+  constructor(sourceId: string, muted = !getDefined(findSource(sourceId)).muted) {
     super(sourceId, { muted });
   }
 

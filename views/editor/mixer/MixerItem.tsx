@@ -52,7 +52,7 @@ export const MixerItem = memo(({ audioSourceId, volmetersEnabled }: MeterProps) 
             icon={muted ? 'icon-mute' : 'icon-audio'}
             title={muted ? $t('click to switch on') : $t('click to switch off')}
             className={styles.mute}
-            onClick={() => executeCommand('MuteSourceCommand', audioSourceId, !muted)}
+            onClick={() => executeCommand('MuteSourceCommand', audioSourceId)}
           />
           <IconButton
             icon="icon-settings"

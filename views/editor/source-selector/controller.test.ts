@@ -157,6 +157,19 @@ test('a source that no catalogue knows still has an icon', async () => {
   }
 });
 
+test('a second click counts before the page knows what the first has done', async () => {
+  const { controller, scene, commands } = await startTree();
+  const send = vi.spyOn(commands, 'executeCommand').mockReturnValue(undefined);
+  for (let click = 0; click < 2; click++) controller.toggleVisibility('a');
+  const calls = send.mock.calls;
+  send.mockRestore();
+  const seen = calls.map(call => {
+    commands.executeCommand(...call);
+    return scene.getItem('a')!.visible;
+  });
+  expect(seen).toEqual([false, true]);
+});
+
 test('with both canvases a row stands for its partner too', async () => {
   const { controller, click, drag, readOrder, scene, scenes, dualOutput } = await startTree({
     hasPartners: true,

@@ -255,14 +255,14 @@ export class SourceSelectorController {
 
   toggleVisibility(nodeId: string | undefined, toggleAll = false) {
     if (!nodeId || (toggleAll && this.toggleBothVisibility(nodeId))) return;
-    this.hide([nodeId], isAnyVisible(nodeId));
+    this.switchVisibility([nodeId]);
   }
 
   /** Switches a node with its partner while they agree. Answers whether it did. */
   toggleBothVisibility(nodeId: string): boolean {
     const [partnerId] = this.dualOutput.getPartnerIds([nodeId]);
     if (!partnerId || isAnyVisible(partnerId) !== isAnyVisible(nodeId)) return false;
-    this.hide([nodeId, partnerId], isAnyVisible(nodeId));
+    this.switchVisibility([nodeId, partnerId]);
     return true;
   }
 
@@ -360,10 +360,10 @@ export class SourceSelectorController {
     this.globalSelection.select(ids);
   }
 
-  private hide(ids: string[], hidden: boolean) {
+  private switchVisibility(ids: string[]) {
     const selection = this.scene.getSelection(ids);
     if (selection.getSize() === 0) return;
-    Services.EditorCommandsService.actions.executeCommand('HideItemsCommand', selection, hidden);
+    Services.EditorCommandsService.actions.executeCommand('HideItemsCommand', selection);
   }
 }
 

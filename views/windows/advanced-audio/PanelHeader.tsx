@@ -81,7 +81,7 @@ export function PanelHeader({ sourceId, isOpen, onToggle }: PanelHeaderProps) {
           icon={muted ? 'icon-mute' : 'icon-audio'}
           title={muted ? $t('Unmute') : $t('Mute')}
           className={cx(styles.icon, { [styles.muted]: muted })}
-          onClick={() => change({ muted: !muted })}
+          onClick={() => actions.executeCommand('MuteSourceCommand', sourceId)}
         />
         <div className={styles.fader}>
           <SliderInput
