@@ -128,13 +128,18 @@ test('the platforms get what the forms show', async () => {
   expect(broadcasts[1].status!.privacyStatus).toBe('private');
 }, 120_000);
 
-test('Facebook is linked again while live, also as the primary platform', async () => {
+test('without its login, Facebook keeps no other platform from a new title, and is linked again while live', async () => {
   const read = (member: string) =>
     studio.evaluate('main', `sm.getResource('UserService').${member}`);
   await read(`setPrimaryPlatform('facebook')`);
   online.expireTokens('facebook');
   online.logins.answerAtOnce = 'Allow';
   await studio.evaluate('main', `sm.getResource('StreamingService').actions.showEditStream()`);
+  await dialog.button('Link Facebook Again').waitFor();
+  expect(await form('facebook').count()).toBe(0);
+  await dialog.field('Title').first().fill('After the break');
+  await dialog.button('Update').click();
+  await expect.poll(() => online.twitch.channel.title, patiently).toBe('After the break');
   await dialog.button('Link Facebook Again').click();
   const main = await studio.page('main');
   await main.getByRole('button', { name: 'Connect', exact: true }).click();

@@ -75,13 +75,17 @@ function PlatformSection({ platform }: { platform: PlatformName }) {
 
 /** The fields that the platforms share, and the form of each one that is on. */
 export function PlatformSettings() {
-  const { error, isLoading, hasCommonFields, enabledPlatforms } = useGoLiveSettings();
-  if (error || isLoading) return null;
+  const { error, isLoading, isUpdateMode, hasCommonFields, enabledPlatforms } = useGoLiveSettings();
+  // While live, no platform can be switched off, so one that fails must not keep the others from a change.
+  const unread = isUpdateMode ? error?.platform : undefined;
+  const platforms = enabledPlatforms.filter(name => name !== unread);
+  const hidesForms = error && !(unread && platforms.length > 0);
+  if (hidesForms || isLoading) return null;
   return (
     <>
       {hasCommonFields && <AdvancedSettingsSwitch />}
       {hasCommonFields && <CommonSection />}
-      {enabledPlatforms.map(platform => (
+      {platforms.map(platform => (
         <PlatformSection key={platform} platform={platform} />
       ))}
     </>
