@@ -31,7 +31,9 @@ export function useBaseElement(
 ) {
   const isBelowMin = useMeasure(
     container,
-    (width, height) => width + tolerance < mins.x || height + tolerance < mins.y,
+    // Without any size it isn't shown yet, as while the page around it loads.
+    (width, height) =>
+      (width > 0 || height > 0) && (width + tolerance < mins.x || height + tolerance < mins.y),
   );
   return { renderElement: () => (isBelowMin ? <BelowMinWarning /> : element) };
 }
