@@ -134,12 +134,16 @@ test('without its login, Facebook keeps no other platform from a new title, and 
   await read(`setPrimaryPlatform('facebook')`);
   online.expireTokens('facebook');
   online.logins.answerAtOnce = 'Allow';
-  await studio.evaluate('main', `sm.getResource('StreamingService').actions.showEditStream()`);
+  const openForms = () =>
+    studio.evaluate('main', `sm.getResource('StreamingService').actions.showEditStream()`);
+  await openForms();
   await dialog.button('Link Facebook Again').waitFor();
   expect(await form('facebook').count()).toBe(0);
   await dialog.field('Title').first().fill('After the break');
   await dialog.button('Update').click();
   await expect.poll(() => online.twitch.channel.title, patiently).toBe('After the break');
+  await sees('Successfully updated');
+  await openForms();
   await dialog.button('Link Facebook Again').click();
   const main = await studio.page('main');
   await main.getByRole('button', { name: 'Connect', exact: true }).click();
