@@ -48,8 +48,9 @@ export class LiveDockController {
     return Services.StreamingService.views.isStreaming;
   }
 
+  /** The platforms keep their last count after a stream. */
   get currentViewers() {
-    return String(Services.StreamingService.views.viewerCount);
+    return String(this.isStreaming ? Services.StreamingService.views.viewerCount : 0);
   }
 
   get liveText() {
