@@ -58,10 +58,13 @@ export class PortalGrabber extends Grabber {
 
   async grab(withCursor: boolean): Promise<Grabbed | null> {
     if (this.cast.end || this.failure) throw new Error(this.failure ?? 'It was ended');
-    if (withCursor !== this.cast.withCursor) {
-      this.cast = await this.choice.open(withCursor);
-      this.play();
-    } else if (this.stream?.rate !== rateOf(this.frames)) this.play();
+    // Once the desktop has given it anew: until then the pictures go on as they are.
+    if (withCursor !== this.cast.withCursor)
+      this.choice.open(withCursor).then(
+        cast => this.take(cast),
+        () => {},
+      );
+    else if (this.stream?.rate !== rateOf(this.frames)) this.play();
     this.hasChanged = false;
     const { latest } = this;
     this.keep(latest, [latest, this.grabbed[0]]);
@@ -82,6 +85,12 @@ export class PortalGrabber extends Grabber {
     const { latest } = this;
     this.keep(latest, []);
     if (latest) this.choice.leavePicture(latest);
+  }
+
+  private take(cast: ScreenCast) {
+    if (cast === this.cast) return;
+    this.cast = cast;
+    this.play();
   }
 
   /** The last picture stays until there is a new one. */

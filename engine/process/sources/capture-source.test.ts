@@ -335,16 +335,21 @@ describe('in a Wayland session', () => {
 
   test('when the portal ends, so does its question, and what was chosen comes back with it', async () => {
     screens.set(1, { width: 320, height: 180, colour: red });
-    capture('screen_capture', { capture_source_list: (await choose()).output });
+    const first = { capture_source_list: (await choose()).output };
+    capture('screen_capture', first);
     await shows(red);
     portal.answer = 'nothing';
     ask();
     await eventually(() => expect(portal.questions).toBe(2));
+    change({ ...first, capture_cursor: true });
+    await sleep(200);
+    screens.set(1, { width: 320, height: 180, colour: green });
+    await shows(green);
     portal.leave();
     expect(await answerTo(calls)).toMatchObject({ output: '', failure: expect.any(String) });
     await staysAt(placeholder);
     await portal.enter();
-    await shows(red);
+    await shows(green);
     expect(portal.questions).toBe(2);
   });
 
