@@ -31,9 +31,9 @@ export function useBaseElement(
 ) {
   const isBelowMin = useMeasure(
     container,
-    // Without any size it isn't shown yet, as while the page around it loads.
+    // The layout gives its parts their heights a moment after it has drawn them.
     (width, height) =>
-      (width > 0 || height > 0) && (width + tolerance < mins.x || height + tolerance < mins.y),
+      width > 0 && height > 0 && (width + tolerance < mins.x || height + tolerance < mins.y),
   );
   return { renderElement: () => (isBelowMin ? <BelowMinWarning /> : element) };
 }
