@@ -52,7 +52,7 @@ function describeWorkerEnd(how: string): ErrorBox {
 
 /** The others can hold secrets that are no business of a page. */
 function ownVariables(environment: NodeJS.ProcessEnv) {
-  const own = /^(TARVO_|QMD_|HIGHLIGHTER_|BUILD_MODE$|IPC_UUID$|CI$)/;
+  const own = /^(TARVO_|QMD_|HIGHLIGHTER_|BUILD_MODE$|IPC_UUID$|CI$|WAYLAND_DISPLAY$)/;
   return Object.fromEntries(Object.entries(environment).filter(([name]) => own.test(name)));
 }
 

@@ -95,11 +95,6 @@ test('a picture and a video that are dropped on the window become sources', asyn
   await preview.shows(500, 200, blue);
 });
 
-test('a drop that brings nothing names another way', async () => {
-  await dropFiles(page, [], preview.toPage(900, 900));
-  await answerBox(page, 'Choose them with "Add Source"', 'OK');
-});
-
 test('in the tree they are grouped, reordered, hidden and locked', async () => {
   await sources.row('picture.png').click();
   await sources.row('video.mkv').click({ modifiers: ['Shift'] });

@@ -7,6 +7,7 @@ import { join } from 'node:path';
 import { decode, encode } from 'fast-png';
 import type { Page } from 'playwright-core';
 import { type PrivateDisplay, startDisplay } from 'test/helpers/display';
+import { answerBox, dropFiles } from 'test/helpers/editor';
 import { Preview } from 'test/helpers/preview';
 import { ProgramWindow } from 'test/helpers/program-window';
 import { screenOf } from 'test/helpers/screen';
@@ -268,7 +269,7 @@ test('a projector fills the second screen, comes back with Escape and ends with 
   ]);
 });
 
-test('a Wayland desktop is asked what to capture, and until it has answered nothing changes', async () => {
+test('a Wayland desktop is asked what to capture; its files are refused with another way', async () => {
   await studio.closeAndRemoveData();
   const portal = await PlayedPortal.start();
   onTestFinished(() => portal.stop());
@@ -296,6 +297,9 @@ test('a Wayland desktop is asked what to capture, and until it has answered noth
   await preview.shows(960, 540, [0x33, 0x66, 0xcc]);
   await call('EditorCommands', 'undo()');
   await isPressed(tile).toBe('false');
+
+  await dropFiles(preview.page, [], preview.toPage(900, 900));
+  await answerBox(preview.page, 'Choose them with "Add Source"', 'OK');
 });
 
 test('without a display the picker says so', async () => {
