@@ -49,8 +49,8 @@ export class PortalGrabber extends Grabber {
       await grabber.change(choice.hasPicture ? stillMs : firstPictureMs);
     }
     if (grabber.latest) choice.takePicture()?.close();
-    // Only from a desktop that could have told of a change by now.
-    else if (isConnected && !grabber.failure) grabber.latest = choice.takePicture();
+    else if (isConnected && !grabber.failure && choice.hasPicture)
+      grabber.latest = choice.takePicture();
     if (grabber.latest) return grabber;
     grabber.close();
     throw new Error(grabber.failure ?? 'No picture has come');

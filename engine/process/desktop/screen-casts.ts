@@ -44,6 +44,8 @@ export class ScreenCasts {
   private readonly tokens: Map<string, string>;
   /** By choice: not taken yet. */
   private readonly granted = new Map<string, ScreenCast>();
+  /** Of all casts so far. */
+  private count = 0;
   private bus: Promise<SessionBus> | null = null;
   private isClosed = false;
   private folder: string | null = null;
@@ -80,6 +82,14 @@ export class ScreenCasts {
       if (!token) throw new Error('The desktop has to be asked for it');
       return this.start(choice, withCursor, token);
     });
+  }
+
+  /**
+   * A desktop that sends nothing while nothing moves tells of a change only once. With several casts, any of
+   * them may have been told.
+   */
+  get hearsAllChanges(): boolean {
+    return this.count === 1;
   }
 
   /** For pictures of what is shown. */
@@ -119,6 +129,7 @@ export class ScreenCasts {
       const results = await portal.request('Start', 'os', [session.handle, '']);
       const [[node]] = results.streams as [number, unknown][];
       cast = { node, withCursor, end: null, close: session.close };
+      this.count++;
       if (results.restore_token) await this.remember(choice, String(results.restore_token));
       return cast;
     } catch (error) {

@@ -35,8 +35,9 @@ export class ScreenChoice {
     this.cast?.close();
   }
 
+  /** It is still what the desktop shows if that tells of no change. */
   get hasPicture(): boolean {
-    return this.picture !== null;
+    return this.picture !== null && this.casts.hearsAllChanges;
   }
 
   leavePicture(picture: PictureFile) {

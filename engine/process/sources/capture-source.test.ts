@@ -309,6 +309,14 @@ describe('in a Wayland session', () => {
     await staysAt(placeholder);
     change(second);
     await shows(green);
+    studio.program(null);
+    await shows(black);
+    // After several casts, this one may have missed the change.
+    screens.set(2, { width: 180, height: 320, colour: blue, isStill: true });
+    seen.clear();
+    studio.program(handle);
+    await sleep(1500);
+    expect([...seen]).not.toContain(green);
     studio.apply({ op: 'drop-source', handle });
     await eventually(() => expect(portal.openSessions).toEqual([]));
     expect(portal.questions).toBe(3);
