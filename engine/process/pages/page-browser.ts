@@ -6,6 +6,7 @@ import type { BrowserPage } from 'util/browser-pipe';
 import { BrowserPipe } from 'util/browser-pipe';
 import { setPreferences } from 'util/browser-preferences';
 import { giveWay } from '../priority';
+import { watchDrawing } from './drawing-watch';
 import { capturePreferences, PageSounds } from './page-sounds';
 
 /** By them the browser opens the user's mail program for any page, also for one that nobody clicks on. */
@@ -96,6 +97,9 @@ export class PageBrowser {
     });
     await pipe.send('Target.setDiscoverTargets', { discover: true });
     await pipe.send('Browser.setDownloadBehavior', { behavior: 'deny' });
+    const { targetInfos } = await pipe.send('Target.getTargets');
+    const blank = targetInfos.find(({ type }) => type === 'page');
+    if (blank) watchDrawing(pipe, await pipe.attach(blank.targetId));
     return { pipe, sounds: new PageSounds(pipe, captureTitle) };
   }
 }

@@ -206,6 +206,22 @@ test("no page starts the user's mail program", async () => {
   expect(readFileSync(log, 'utf8')).not.toContain('xdg-email');
 });
 
+test('when the drawing of all pages hangs they go on after a while', async () => {
+  const ownBrowser = new PageBrowser(makeFolder());
+  onTestFinished(() => ownBrowser.close());
+  const ticking = 'setInterval(() => { document.body.textContent = Date.now(); }, 50)';
+  const { seen } = open(ticking, undefined, ownBrowser);
+  const seeMore = (count: number) =>
+    vi.waitFor(() => expect(seen.pictures).toBeGreaterThan(count), 60_000);
+  await seeMore(5);
+  const { pipe } = await ownBrowser.get();
+  const { processInfo } = await pipe.send('SystemInfo.getProcessInfo');
+  // As one page can bring about with a task for WebGL that has no end.
+  process.kill(processInfo.find(({ type }) => type === 'GPU')!.id, 'SIGSTOP');
+  await sleep(1000);
+  await seeMore(seen.pictures + 5);
+});
+
 test('pages outlast windows that close on the desktop while one opens', async () => {
   const display = await startDisplay('320x180');
   vi.stubEnv('DISPLAY', display.name);
