@@ -71,11 +71,13 @@ test.each([
   ['text', 'Text (GDI+)'],
   ['image', 'Image'],
   ['picture', 'Image'],
+  ['media', 'Media File'],
   ['nothing like it', undefined],
 ])('"%s" chooses %s', (text, name) => {
   const types = ['slideshow', 'browser_source', 'image_source', 'text_gdiplus', 'screen_capture'];
-  const sources = catalogue.offerSources({ ...usual, types });
-  expect(sections.findBest({ sources, widgets: null, apps: [app] }, 'all', text)?.name).toBe(name);
+  const sources = catalogue.offerSources({ ...usual, types: [...types, 'ffmpeg_source'] });
+  const widgets = catalogue.offerWidgets('twitch', ['twitch']);
+  expect(sections.findBest({ sources, widgets, apps: [app] }, 'all', text)?.name).toBe(name);
 });
 
 test('the search finds late words and forgives a slip; it leaves apps to their tab', () => {

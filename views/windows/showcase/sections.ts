@@ -43,10 +43,12 @@ function getWidgetGroups(widgets: Candidate[]): Section[] {
   ];
 }
 
-/** The best match among what a tab shows. */
+/** The first tile of a tab whose name begins so, or else the best match. */
 export function findBest(offer: Offer, tab: Tab, searchText: string): Candidate | undefined {
   const shown = getSections(offer, tab, searchText).flatMap(({ tiles }) => tiles ?? []);
-  return search(shown, searchText)[0];
+  const beginning = searchText.toLowerCase();
+  const isMeant = ({ name }: Candidate) => name.toLowerCase().startsWith(beginning);
+  return shown.find(isMeant) ?? search(shown, searchText)[0];
 }
 
 /** Those of a tab that have something to show. The sources of apps aren't searched. */
