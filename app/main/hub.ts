@@ -184,6 +184,7 @@ export class Hub {
         meters.endAllOf(from);
         this.state.register(from);
       },
+      'store-missed': from => worker.send('store-sendState', from.id),
       'meter-channel-take': (from, channelId: string) => meters.take(from, channelId),
       openDevTools: () => {
         for (const window of [windows.child, windows.main]) window?.openDevTools();

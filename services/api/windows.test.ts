@@ -45,6 +45,8 @@ class Hub {
     if (channel === 'store-register') {
       this.registered.push(from);
       to('worker', 'store-sendState', this.registered.length - 1);
+    } else if (channel === 'store-missed') {
+      to('worker', 'store-sendState', this.registered.indexOf(from));
     } else if (channel === 'store-state') to(this.registered[args[0] as number], channel, args[1]);
     else if (channel === 'services-request-async') to('worker', 'services-request', ...args);
     else if (channel === 'services-response') {
@@ -132,6 +134,8 @@ test('after more changes than one text can hold, the windows take the whole stat
   worker.counter.add(2);
   await settle();
   expect(child.counter.state).toEqual({ count: 3, history: [1, 2] });
+  // Who registers is a new page, and loses the sound meters of the one before.
+  expect(hub.registered).toEqual(['main', 'child']);
 });
 
 test('a record says what was changed then, not what became of it since', async () => {

@@ -141,7 +141,7 @@ export function getStateSender(): StateSender {
 
 /** A window's side. */
 export class StateReceiver {
-  /** -1 until the worker's whole state has arrived. */
+  /** -1 while the worker's whole state is on its way. */
   number = -1;
 
   private foreign = new Map<string, ForeignState>();
@@ -153,8 +153,9 @@ export class StateReceiver {
     const ipc = getIpc();
     ipc.on('store-mutation', (batch: ChangeBatch) => {
       if (this.number < 0) return; // the whole state is on its way and holds these changes
-      if (batch.from > this.number + 1) ipc.send('store-register');
-      else this.apply(batch);
+      if (batch.from <= this.number + 1) return this.apply(batch);
+      this.number = -1;
+      ipc.send('store-missed');
     });
     ipc.on('store-state', (snapshot: StateSnapshot) => this.apply(snapshot));
     ipc.send('store-register');
