@@ -204,6 +204,25 @@ test('a key runs nothing while it is bound, works beside the open page, and surv
   await button(mixed, 'click to switch on').waitFor();
 });
 
+test('of the many hotkeys of a large scene only those near sight are drawn, and the last can be reached', async () => {
+  await studio.evaluate(
+    'main',
+    `Promise.all(Array.from({ length: 60 }, (_, number) =>
+      sm.getResource('EditorCommandsService').actions.return.executeCommand(
+        'CreateNewItemCommand', sm.getResource('ScenesService').views.activeSceneId, 'Tile ' + number, 'color_source', {},
+      ),
+    )).then(() => {})`,
+  );
+  const page = await openSettings(studio, 'Hotkeys');
+  await page.getByRole('textbox', { name: 'Search' }).fill('Tile');
+  const fields = page.getByRole('textbox', { name: /^(Show|Hide|Push to \w+) Tile \d+$/ });
+  await fields.first().waitFor();
+  expect(await fields.count()).toBeLessThan(100);
+  await page.getByRole('main').hover();
+  await page.mouse.wheel(0, 100_000);
+  await page.getByRole('textbox', { name: 'Push to Hide Tile 0', exact: true }).waitFor();
+});
+
 test('with an account, the navigation can be put together', async () => {
   await setAccount(studio);
   const page = await openSettings(studio, 'Appearance');

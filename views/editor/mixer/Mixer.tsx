@@ -1,6 +1,7 @@
 import cx from 'classnames';
-import { type ReactNode, useEffect, useRef, useState } from 'react';
+import { type ReactNode, useRef, useState } from 'react';
 import { $t } from 'services/i18n';
+import { useNearSight } from 'views/hooks/use-near-sight';
 import { useRealmObject } from 'views/hooks/use-realm-object';
 import { useStoreState } from 'views/hooks/use-store-state';
 import { Services } from 'views/services';
@@ -35,15 +36,7 @@ interface RowProps {
 /** Keeps the place of a row, which exists only near what the user sees of the list. */
 function Row({ beginsInSight, hasMeter, children }: RowProps) {
   const place = useRef<HTMLDivElement>(null);
-  const [isNear, setNear] = useState(beginsInSight);
-  useEffect(() => {
-    const observer = new IntersectionObserver(entries => setNear(entries.at(-1)!.isIntersecting), {
-      root: place.current!.closest('[data-overlayscrollbars-viewport]'),
-      rootMargin: '200px 0px',
-    });
-    observer.observe(place.current!);
-    return () => observer.disconnect();
-  }, []);
+  const isNear = useNearSight(place, beginsInSight);
   return (
     <div ref={place} className={cx(styles.row, { [styles.withMeter]: hasMeter })}>
       {isNear && children}

@@ -1,11 +1,51 @@
 import cx from 'classnames';
-import { useState } from 'react';
+import { useRef, useState } from 'react';
 import { type DescribedHotkey, getHotkeyHash } from 'services/hotkeys/records';
 import { $t } from 'services/i18n';
 import type { CanvasDisplay } from 'services/video/canvas-display';
+import { useNearSight } from 'views/hooks/use-near-sight';
 import { Tabs } from 'views/shared/Tabs';
 import { onDisplay } from './filter-hotkeys';
 import { Hotkey, type OnRebind } from './Hotkey';
+import styles from './Hotkeys.module.css';
+
+const rowsAtATime = 20;
+/** Of a row with one binding, in pixels. */
+const rowHeight = 58;
+
+interface RowsProps {
+  hotkeys: DescribedHotkey[];
+  owner?: string;
+  beginInSight: boolean;
+  onRebind: OnRebind;
+}
+
+/** Some rows of a group, drawn when they first come near sight: those of a large scene are thousands. */
+function Rows({ hotkeys, owner, beginInSight, onRebind }: RowsProps) {
+  const place = useRef<HTMLDivElement>(null);
+  const areNear = useNearSight(place, beginInSight);
+  const [areDrawn, setDrawn] = useState(areNear);
+  if (areNear && !areDrawn) setDrawn(true);
+  return (
+    <div
+      ref={place}
+      className={styles.rows}
+      style={areDrawn ? undefined : { height: hotkeys.length * rowHeight }}
+    >
+      {areDrawn &&
+        hotkeys.map(hotkey => (
+          <Hotkey key={getHotkeyHash(hotkey)} {...{ hotkey, owner, onRebind }} />
+        ))}
+    </div>
+  );
+}
+
+function splitRows(hotkeys: DescribedHotkey[]): DescribedHotkey[][] {
+  const count = Math.ceil(hotkeys.length / rowsAtATime);
+  return Array.from({ length: count }, (_, at) =>
+    hotkeys.slice(at * rowsAtATime, (at + 1) * rowsAtATime),
+  );
+}
 
 interface HotkeyGroupProps {
   hotkeys: DescribedHotkey[];
@@ -64,11 +104,13 @@ export function HotkeyGroup(props: HotkeyGroupProps) {
       {(isOpen || !hasHeader) && (
         <div className={cx('section-content', { 'section-content--opened': isOpen })}>
           {isOpen && hasCanvases && canvasChoice}
-          {shown.map(hotkey => (
-            <Hotkey
-              key={getHotkeyHash(hotkey)}
-              {...{ hotkey, onRebind }}
+          {splitRows(shown).map((rows, at) => (
+            <Rows
+              // biome-ignore lint/suspicious/noArrayIndexKey: a place in the list, whatever lies there
+              key={at}
+              {...{ hotkeys: rows, onRebind }}
               owner={isSearch ? title : undefined}
+              beginInSight={at === 0 && !isSearch}
             />
           ))}
         </div>
