@@ -6,10 +6,7 @@ import { setLoggedIn } from 'services/user/auth.fixture';
 
 /** A studio whose user streams to these platforms, the first being the primary one. None: logged out. */
 export async function startStudioWithAccount() {
-  const studio = await startStudio(() => [
-    import('services/platforms/twitch'),
-    import('services/restream'),
-  ]);
+  const studio = await startStudio(() => [import('services/restream')]);
   const user = studio.getService<UserService>('UserService');
   const { state: streamSettings } =
     studio.getService<StreamSettingsService>('StreamSettingsService');

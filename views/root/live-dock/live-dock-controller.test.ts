@@ -1,7 +1,6 @@
 import { EAppPageSlot, type PlatformAppsService } from 'services/platform-apps';
 import { createApp } from 'services/platform-apps/app.fixture';
 import type { PlatformName } from 'services/platforms';
-import type { TwitchService } from 'services/platforms/twitch';
 import type { StreamingService } from 'services/streaming';
 import { EStreamingState } from 'services/streaming/records';
 import { expect, test } from 'vitest';
@@ -53,17 +52,6 @@ test('each platform has its own tools, before and during a stream', async () => 
   streamTo('youtube');
   Object.assign(addresses, { streamPageUrl: '', dashboardUrl: '' });
   expect([dock.hasStreamPage, dock.hasDashboard]).toEqual([false, false]);
-});
-
-test('nobody is counted as a viewer after the stream', async () => {
-  const { dock, streamTo, getService } = await startDock();
-  streamTo('twitch');
-  getService<TwitchService>('TwitchService').SET_VIEWERS_COUNT(7);
-  const counts = [EStreamingState.Live, EStreamingState.Offline].map(status => {
-    getService<StreamingService>('StreamingService').SET_STREAMING_STATUS(status);
-    return dock.currentViewers;
-  });
-  expect(counts).toEqual(['7', '0']);
 });
 
 test('apps with a chat page have tabs between the platform and the relay', async () => {

@@ -48,9 +48,8 @@ export class LiveDockController {
     return Services.StreamingService.views.isStreaming;
   }
 
-  /** The platforms keep their last count after a stream. */
   get currentViewers() {
-    return String(this.isStreaming ? Services.StreamingService.views.viewerCount : 0);
+    return String(Services.StreamingService.views.viewerCount);
   }
 
   get liveText() {
