@@ -128,6 +128,26 @@ test('a hundred changes of scene leave no meter channel behind, and keep those o
   await expect.poll(countCalls, patiently).toEqual([50, 50]);
 });
 
+test('the lists have their rows as soon as the editor is there', async () => {
+  const rows = await run(`
+    const navigation = sm.getResource('NavigationService').actions.return;
+    const find = () => [...document.querySelectorAll('.studio-controls-selector:has([data-drag-image])')];
+    await navigation.navigate('Highlighter');
+    while (find().length > 0) await new Promise(requestAnimationFrame);
+    const first = new Promise(resolve => {
+      new MutationObserver((_changes, observer) => {
+        const lists = find();
+        if (lists.length === 0) return;
+        observer.disconnect();
+        resolve(lists.map(list => list.querySelector('[role=treeitem]') !== null));
+      }).observe(document.body, { childList: true, subtree: true });
+    });
+    await navigation.navigate('Studio');
+    return first;
+  `);
+  expect(rows).toEqual([true, true]);
+});
+
 test('of a thousand items only the rows in sight exist, and a selection finds its row', async () => {
   await run(`
     const { sourceId } = scene.getNodeByName('Front');

@@ -4,7 +4,6 @@ import {
   type KeyboardEvent,
   type MouseEvent,
   type ReactNode,
-  useDeferredValue,
   useEffect,
   useMemo,
   useRef,
@@ -18,6 +17,8 @@ import { findRow, useRowDrag } from './use-row-drag';
 
 const rowHeight = 32;
 const indent = 16;
+/** Of a list that is not measured yet. Its rows then appear with the view that holds it. */
+const usualHeight = 6 * rowHeight;
 const none: string[] = [];
 
 const dropLooks = { [-1]: styles.dropAbove, 0: styles.dropInside, 1: styles.dropBelow };
@@ -62,8 +63,7 @@ export function RowTree(props: RowTreeProps) {
   const drag = useRowDrag({ ...props, places, openKeys, last: entries.at(-1) });
   const [cursor, setCursor] = useState<string | null>(null);
 
-  // What follows from a measurement is drawn in one go, and rows are many: they come right after it.
-  const isMeasured = useDeferredValue(height !== undefined);
+  const isMeasured = height !== undefined;
   useEffect(() => {
     if (reveal && isMeasured) tree.current?.scrollTo(reveal);
   }, [reveal, isMeasured]);
@@ -141,14 +141,14 @@ export function RowTree(props: RowTreeProps) {
     >
       <span data-drag-image className={styles.dot} />
       {entries.length === 0 && props.children}
-      {entries.length > 0 && isMeasured && (
+      {entries.length > 0 && (
         <Tree<RowEntry>
           ref={tree}
           aria-label={props.label}
           blockNode
           multiple
           motion={false}
-          height={Math.max(height ?? 0, 1)}
+          height={Math.max(height ?? usualHeight, 1)}
           itemHeight={rowHeight}
           treeData={entries}
           titleRender={renderTitle}
