@@ -1,5 +1,4 @@
-import { Portal } from 'util/desktop/portal';
-import { SessionBus } from 'util/desktop/session-bus';
+import { hasPortal } from 'util/desktop/portal';
 import { isWaylandSession } from 'util/desktop/wayland';
 import type { DesktopKeys, KeyEventType, KeyRequest } from './client/key-hook';
 import { KeyHook } from './key-hook';
@@ -15,7 +14,7 @@ export interface GlobalKeysOptions {
 /** Hears the keys that are bound, whichever program has the focus. */
 export interface GlobalKeys {
   setBound(combination: string, isBound: boolean): void;
-  /** All that are bound for now, once the user has chosen them. */
+  /** All that are bound, once the user has chosen them. */
   settle(keys: KeyRequest[], isAgain: boolean): void;
   stop(): Promise<void>;
 }
@@ -26,23 +25,11 @@ export interface GlobalKeys {
  */
 export async function startGlobalKeys(options: GlobalKeysOptions): Promise<GlobalKeys> {
   if (isWaylandSession()) {
-    const givesKeys = await hasPortal();
+    const givesKeys = await hasPortal('GlobalShortcuts');
     options.onDesktopKeys({ answer: givesKeys ? 'given' : 'none', keys: {} });
     if (givesKeys) return new PortalKeys(options);
   }
   const hook = new KeyHook({ ...options, display: process.env.DISPLAY });
   void hook.start();
   return hook;
-}
-
-async function hasPortal(): Promise<boolean> {
-  try {
-    const bus = await SessionBus.open();
-    const version = await new Portal(bus, 'GlobalShortcuts')
-      .property('version')
-      .finally(() => bus.close());
-    return Number(version) > 0;
-  } catch {
-    return false;
-  }
 }

@@ -31,7 +31,7 @@ export class PortalKeys implements GlobalKeys {
 
   constructor(private readonly options: GlobalKeysOptions) {}
 
-  /** The desktop keeps a key from all programs, so one that does nothing for now is told too. */
+  /** The desktop keeps a key from all programs, so one that is bound to nothing is told too. */
   setBound() {}
 
   settle(keys: KeyRequest[], isAgain: boolean) {

@@ -1,7 +1,6 @@
 import { execFile } from 'node:child_process';
 import { promisify } from 'node:util';
-import { Portal } from 'util/desktop/portal';
-import { SessionBus } from 'util/desktop/session-bus';
+import { hasPortal } from 'util/desktop/portal';
 import { settlesWithin } from 'util/time';
 
 /** The user waits for the list of all windows meanwhile. */
@@ -20,14 +19,6 @@ function portalPackage() {
   return `xdg-desktop-portal-${kind.toLowerCase()}`;
 }
 
-async function lacksPortal(): Promise<boolean> {
-  const bus = await SessionBus.open().catch(() => null);
-  if (!bus) return true;
-  const version = await new Portal(bus, 'ScreenCast').property('version').catch(() => null);
-  bus.close();
-  return version === null;
-}
-
 /** What capturing by the desktop's portal still needs, if anything. */
 export async function findMissingPackages(): Promise<string | undefined> {
   const inspect = (name: string) =>
@@ -35,10 +26,10 @@ export async function findMissingPackages(): Promise<string | undefined> {
       () => true,
       () => false,
     );
-  const lacking = lacksPortal();
+  const portal = hasPortal('ScreenCast');
   // One that doesn't answer is there, and says so itself when it is asked for a screen.
-  const missing =
-    (await settlesWithin(patienceMs, lacking)) && (await lacking) ? [portalPackage()] : [];
+  const isLacking = (await settlesWithin(patienceMs, portal)) && !(await portal);
+  const missing = isLacking ? [portalPackage()] : [];
   if (!(await inspect('--version'))) missing.push('gstreamer1.0-tools');
   for (const [element, name] of Object.entries(packages))
     if (!(await inspect(element))) missing.push(name);

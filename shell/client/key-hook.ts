@@ -57,8 +57,8 @@ export class KeyHookClient {
   }
 
   /**
-   * These are all keys for now. A desktop that gives them out is asked for them, which can put a question
-   * to the user; `isAgain` also when it was asked for the same ones before.
+   * All keys are registered. A desktop that gives them out is asked for them, which can put a question to
+   * the user; `isAgain` also when it was asked for the same ones before.
    */
   settle(isAgain: boolean) {
     const keys = [...this.callbacks.keys()].map(name => [name, this.descriptions.get(name)]);

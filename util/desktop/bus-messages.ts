@@ -157,14 +157,14 @@ class Reader {
       return splitSignature(type.slice(1, -1)).map(member => this.read(member));
     if (isNumber(type)) {
       const [kind, size] = numbers[type];
-      const value = Number(this.data[`read${kind}`](this.skip(size)));
+      const value = Number(this.data[`read${kind}`](this.take(size)));
       return type === 'b' ? value === 1 : value;
     }
     if (type === 'v') return this.read(this.read('g') as string);
     if (type !== 's' && type !== 'o' && type !== 'g')
       throw new Error(`Values of the type "${type}" can't be read`);
     const length = this.read(type === 'g' ? 'y' : 'u') as number;
-    const at = this.skip(length + 1);
+    const at = this.take(length + 1);
     return this.data.toString('utf8', at, at + length);
   }
 
@@ -180,7 +180,7 @@ class Reader {
     this.at += -this.at & (size - 1);
   }
 
-  private skip(count: number): number {
+  private take(count: number): number {
     this.at += count;
     return this.at - count;
   }

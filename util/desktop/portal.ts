@@ -1,5 +1,5 @@
 import { randomUUID } from 'node:crypto';
-import type { SessionBus } from './session-bus';
+import { SessionBus } from './session-bus';
 
 const service = 'org.freedesktop.portal.Desktop';
 const path = '/org/freedesktop/portal/desktop';
@@ -18,13 +18,15 @@ export class PortalRefusal extends Error {
 /** In paths on the bus nothing else may stand. */
 const makeToken = () => `tarvo_${randomUUID().replaceAll('-', '')}`;
 
+type PortalName = 'GlobalShortcuts' | 'Inhibit' | 'ScreenCast';
+
 /** One of the desktop's portals, through which a program asks for what only the user may give. */
 export class Portal {
   private readonly interface: string;
 
   constructor(
     readonly bus: SessionBus,
-    name: 'GlobalShortcuts' | 'Inhibit' | 'ScreenCast',
+    name: PortalName,
   ) {
     this.interface = interfaceOf(name);
   }
@@ -99,6 +101,17 @@ export class Portal {
 
   private get sender() {
     return this.bus.name.slice(1).replaceAll('.', '_');
+  }
+}
+
+/** The desktop offers it. */
+export async function hasPortal(name: PortalName): Promise<boolean> {
+  try {
+    const bus = await SessionBus.open();
+    const version = await new Portal(bus, name).property('version').finally(() => bus.close());
+    return Number(version) > 0;
+  } catch {
+    return false;
   }
 }
 

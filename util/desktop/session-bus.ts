@@ -82,7 +82,9 @@ export class SessionBus {
       if (this.socket.destroyed) throw new Error('The session bus is gone');
       const serial = this.send({ type: MessageType.call, ...place, destination, signature, body });
       this.waiting.set(serial, { resolve, reject });
-      const giveUp = () => reject(new Error(`${destination} doesn't answer`));
+      const giveUp = () => {
+        if (this.waiting.delete(serial)) reject(new Error(`${destination} doesn't answer`));
+      };
       setTimeout(giveUp, patienceMs).unref();
     });
   }
