@@ -203,9 +203,9 @@ describe('a film covers the change of scenes', () => {
     const isStopped = () =>
       studio.reports.some(report => report.report === 'transition-stopped' && report.run === run);
     while (!isStopped()) {
-      const picture = await next();
-      const below = main(pixelAt(picture, 200, 100));
-      seen.add(`${below}${pixelAt(picture, 30, 30)[1] > 100 ? ' and film' : ''}`);
+      // Far from the corner: the film is smaller than the canvas.
+      const [red, green, blue] = pixelAt(await next(), 300, 170);
+      seen.add(`${red > blue ? 'red' : 'blue'}${green > 100 ? ' and film' : ''}`);
     }
     studio.program(null);
     return [...seen];

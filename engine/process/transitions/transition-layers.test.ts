@@ -29,10 +29,13 @@ test.each([
   ['wipe_transition', { direction: 'down' }, 0.4, 'a0 a0 0a a0'],
   ['wipe_transition', { direction: 'up' }, 0.4, 'a0 a0 a0 0a'],
   ['shuffle_transition', {}, 0.3, '73 73 73 73'],
+  ['obs_stinger_transition', {}, 0.3, '0a 0a 0a 0a'],
 ])('%s %o at %f', (type, settings, progress, expected) => {
   const plain = (colour: number) =>
     Bitmap.plain(compositor.memory, size.width, size.height, colour);
-  const moment = { from: plain(red), to: plain(blue), film: null, progress, settings, plain };
+  // Smaller than the canvas, and of another shape.
+  const film = { picture: Bitmap.plain(compositor.memory, 40, 40, blue), isPastChange: false };
+  const moment = { from: plain(red), to: plain(blue), film, progress, settings, plain };
   const surface = compositor.createSurface(size.width, size.height);
   compositor.compose(surface, transitionLayers(type, { ...moment, ...size }));
   const pixels = surface.bitmap.read();

@@ -97,10 +97,16 @@ const wipe: Draw = ({ from, to, progress, settings, width, height }) => {
   return layers;
 };
 
-const stinger: Draw = ({ from, to, film }) => [
-  ...whole(film?.isPastChange ? to : from),
-  ...whole(film?.picture ?? null),
-];
+/** The film covers the canvas, whatever its size: at two sides it may reach over the edge. */
+const stinger: Draw = ({ from, to, film, width, height }) => {
+  const scenes = whole(film?.isPastChange ? to : from);
+  const picture = film?.picture;
+  if (!picture) return scenes;
+  const scale = Math.max(width / picture.width, height / picture.height);
+  const e = (width - picture.width * scale) / 2;
+  const f = (height - picture.height * scale) / 2;
+  return [...scenes, { picture, matrix: { ...unmoved, a: scale, d: scale, e, f } }];
+};
 
 const kinds: Record<string, Draw> = {
   fade_to_color_transition: fadeToColour,
