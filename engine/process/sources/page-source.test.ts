@@ -2,6 +2,7 @@ import { createServer, type Server, type ServerResponse } from 'node:http';
 import type { AddressInfo } from 'node:net';
 import type { SourceAction } from 'engine/protocol';
 import { eventually } from 'test/helpers/eventually';
+import { sleep } from 'util/time';
 import { afterAll, beforeAll, expect, onTestFinished, test, vi } from 'vitest';
 import { PageBrowser } from '../pages/page-browser';
 import { input } from '../pictures/records.fixture';
@@ -34,17 +35,26 @@ const page = `<!doctype html><title>A page</title>
     if (location.hash) alert('nobody is there to answer');
   </script>`;
 
+const alert = `<!doctype html><body style="background: red">
+  <script>fetch('/end').then(() => { document.body.style.background = 'blue' })</script>`;
+
 let studio: TestStudio;
 let server: Server;
 let next: () => Promise<SentPicture>;
 let address: string;
 let visits = 0;
+let endAlert = () => {};
 /** What comes in the place of the page. */
 let failure: ((response: ServerResponse) => void) | null = null;
 
 beforeAll(async () => {
-  server = createServer((_, response) => {
+  server = createServer(({ url }, response) => {
     if (failure) return failure(response);
+    if (url === '/end') {
+      endAlert = () => response.end();
+      return;
+    }
+    if (url === '/alert') return response.setHeader('content-type', 'text/html').end(alert);
     visits++;
     response.setHeader('content-type', 'text/html').end(page);
   });
@@ -121,6 +131,32 @@ test('a page ends while it is hidden when it shall, has its own style, and is lo
   await shows([50, 25, [255, 255, 255]]);
   studio.apply({ op: 'act', handle: 3, act: { action: 'refresh' } });
   await eventually(() => expect(visits - before).toBeGreaterThanOrEqual(3));
+});
+
+test.each([
+  { what: 'an alert that has ended meanwhile', restarts: false, expected: [0, 0, 255] },
+  { what: 'a page that begins anew with each visit', restarts: true, expected: [255, 0, 0] },
+])('nobody sees the old picture of $what', async ({ restarts, expected }) => {
+  const handle = restarts ? 8 : 9;
+  const settings = { url: `${address}alert`, width: 200, height: 100, reroute_audio: false };
+  studio.input(handle, 'browser_source', { ...settings, restart_when_active: restarts });
+  studio.scene(15, [{ source: handle }]);
+  studio.program(15);
+  await shows([50, 25, [255, 0, 0]]);
+  if (restarts) {
+    endAlert();
+    await shows([50, 25, [0, 0, 255]]);
+  }
+  studio.program(null);
+  await shows([50, 25, [0, 0, 0]]);
+  if (!restarts) {
+    endAlert();
+    await sleep(3000);
+  }
+  studio.program(15);
+  let seen = [0, 0, 0];
+  while (Math.max(...seen) === 0) seen = pixelAt(await next(), 50, 25);
+  expect(seen).toEqual(expected);
 });
 
 test('a page that is refreshed while its server is away leaves nothing, and comes back with it', async () => {

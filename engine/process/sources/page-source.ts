@@ -13,6 +13,11 @@ import type { PictureSource, SourceTools } from './source';
 /** Each page costs a process, and an app can change its address hundreds of times a second. */
 const pagesAtOnce = 4;
 const msBetweenPages = 500;
+/**
+ * An alert that is under way when its page is hidden is followed to its end, with a picture a second: else
+ * it would stand there again for a moment when the page is shown next. A still page costs nothing.
+ */
+const followedSeconds = 30;
 
 /** A web page: a widget, an alert, an app. */
 export class PageSource implements PictureSource {
@@ -25,6 +30,7 @@ export class PageSource implements PictureSource {
   private bitmap: Bitmap | null = null;
   private sink: SoundSink | null = null;
   private timer: NodeJS.Timeout | null = null;
+  private following: NodeJS.Timeout | undefined;
   /** When the first of the pages that didn't load has ended. */
   private awaySince: EngineTime | null = null;
   /** Each lets the browser make another picture. */
@@ -61,12 +67,17 @@ export class PageSource implements PictureSource {
     this.use = use;
     if (use === 'hidden') {
       if (this.endsWhenHidden) this.end();
-      else this.page?.setWatched(false);
+      else if (before !== 'hidden') this.followToEnd();
       return;
     }
+    clearInterval(this.following);
     if (!this.page) this.open();
     else if (before === 'hidden') this.page.setWatched(true);
-    if (use === 'active' && before !== 'active' && this.reloadsWhenActive) this.page?.refresh();
+    if (use === 'active' && before !== 'active' && this.reloadsWhenActive) {
+      // Viewers would see how it ended the last time.
+      this.forgetPicture();
+      this.page?.refresh();
+    }
   }
 
   act(action: SourceAction) {
@@ -81,7 +92,7 @@ export class PageSource implements PictureSource {
     this.madeAt = null;
     if (this.waiting.length > 0 && time - this.lastPicture >= this.leastMsBetween) {
       this.lastPicture = time;
-      for (const goOn of this.waiting.splice(0)) goOn();
+      this.takeMore();
     }
     return this.bitmap;
   }
@@ -90,6 +101,25 @@ export class PageSource implements PictureSource {
     this.options = null;
     this.end();
     this.sink?.close();
+  }
+
+  private followToEnd() {
+    let seconds = 0;
+    this.following = setInterval(() => {
+      this.takeMore();
+      if (++seconds < followedSeconds) return;
+      clearInterval(this.following);
+      this.page?.setWatched(false);
+    }, 1000).unref();
+  }
+
+  private takeMore() {
+    for (const goOn of this.waiting.splice(0)) goOn();
+  }
+
+  private forgetPicture() {
+    this.bitmap?.release();
+    this.bitmap = null;
   }
 
   private open() {
@@ -139,11 +169,11 @@ export class PageSource implements PictureSource {
 
   private end() {
     if (this.timer) clearTimeout(this.timer);
+    clearInterval(this.following);
     this.page?.close();
     this.page = null;
-    for (const goOn of this.waiting.splice(0)) goOn();
-    this.bitmap?.release();
-    this.bitmap = null;
+    this.takeMore();
+    this.forgetPicture();
     this.sink?.flush(performance.now());
   }
 }
