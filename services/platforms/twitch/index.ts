@@ -23,6 +23,7 @@ import {
 } from '../platform-interface';
 import type { TwitchContentClassificationService } from './content-classification';
 import { type ChannelPatch, getHelixBase, type HelixError, helix } from './helix';
+import { isTag } from './tag-rules';
 import type { TwitchTagsService } from './tags';
 
 export { TwitchContentClassificationService } from './content-classification';
@@ -234,15 +235,25 @@ export class TwitchService
     this.setPlatformContext('twitch');
   }
 
-  /** Tags that Twitch's moderation refuses are left out, and the user is told. */
+  /** Tags that Twitch refuses are left out, and the user is told. */
   async putChannelInfo({
     title,
     game,
-    tags = [],
+    tags: wantedTags = [],
     contentClassificationLabels = [],
     isBrandedContent = false,
   }: TwitchSettings) {
     const gameId = await this.findGameId(game);
+    // The form names the others, but not while it hides the tags.
+    const tags = wantedTags.filter(isTag);
+    if (tags.length < wantedTags.length) {
+      const others = wantedTags.filter(tag => !isTag(tag)).join(', ');
+      this.warnOfTags(
+        $t('Twitch takes no tags with special characters or more than 25 letters: %{tags}', {
+          tags: others,
+        }),
+      );
+    }
     this.twitchTagsService.setTags(tags);
     const mayUpdateTags = await this.hasScope(scopes.tags);
     // Twitch may offer more labels than its description lists.
@@ -280,15 +291,17 @@ export class TwitchService
       const remaining = tags.filter(tag => !refused.includes(tag.toLowerCase()));
       await update(remaining);
       this.twitchTagsService.setTags(remaining);
-      this.notificationsService.push({
-        type: ENotificationType.WARNING,
-        playSound: false,
-        message: $t(
+      this.warnOfTags(
+        $t(
           'While updating your Twitch channel info, some tags were removed due to moderation rules: %{tags}',
           { tags: refused.join(', ') },
         ),
-      });
+      );
     }
+  }
+
+  private warnOfTags(message: string) {
+    this.notificationsService.push({ type: ENotificationType.WARNING, playSound: false, message });
   }
 
   private async findGameId(name?: string) {

@@ -59,11 +59,14 @@ test('an update leaves out tags that are refused or not permitted, and fails for
   await twitch.putChannelInfo({
     title: 'Hi',
     game: 'Unlisted',
-    tags: ['Forbidden1', 'Fine', 'FORBIDDEN2'],
+    tags: ['Forbidden1', 'Fine', 'FORBIDDEN2', 'two words', 'LongerThanTwitchTakesItAtAll'],
   });
   expect(online.twitch.channel).toMatchObject({ tags: ['Fine'], game_name: '' });
   expect(twitch.tags).toEqual(['Fine']);
-  expect(notices()).toEqual([expect.stringMatching(/rules: forbidden1, forbidden2$/)]);
+  expect(notices()).toEqual([
+    expect.stringMatching(/rules: forbidden1, forbidden2$/),
+    expect.stringMatching(/letters: two words, LongerThanTwitchTakesItAtAll$/),
+  ]);
 
   online.twitch.scopes = [];
   await twitch.putChannelInfo({ title: 'Again', tags: ['Other'] });

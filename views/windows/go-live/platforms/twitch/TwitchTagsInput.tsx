@@ -1,4 +1,5 @@
 import { $t } from 'services/i18n';
+import { isWord, longestTag } from 'services/platforms/twitch/tag-rules';
 import { useStoreState } from 'views/hooks/use-store-state';
 import { Services } from 'views/services';
 import { InputWrapper, TagsInput } from 'views/shared/inputs';
@@ -12,10 +13,9 @@ interface TwitchTagsInputProps {
 }
 
 const mostTags = 10;
-const longestTag = 25;
 
 async function checkTags(_rule: unknown, tags: string[] = []) {
-  if (!tags.every(tag => /^[\p{L}\p{N}\p{M}]+$/u.test(tag))) {
+  if (!tags.every(isWord)) {
     throw new Error($t('Do not include special characters or spaces in your tag'));
   }
   const tooLong = tags.find(tag => tag.length > longestTag);
