@@ -63,6 +63,7 @@ export class RecentEventsService extends PersistentStatefulService<RecentEventsS
     muted: false,
     mediaShareEnabled: false,
     filterConfig: { donation: false, merch: false },
+    hasFilters: false,
     queuePaused: false,
     safeMode: defaultSafeMode,
   };
@@ -77,8 +78,6 @@ export class RecentEventsService extends PersistentStatefulService<RecentEventsS
 
   private socketConnection: Subscription | undefined;
   private safeModeTimeout: ReturnType<typeof setTimeout> | undefined;
-  /** The service has told them. Until then nothing can be asked for, and all that is live is shown. */
-  private hasFilters = false;
   /** Of two fetches of the list, only the newer counts. */
   private newestBuild = 0;
   private readonly filterSaves = new Mutex();
@@ -104,7 +103,7 @@ export class RecentEventsService extends PersistentStatefulService<RecentEventsS
 
   async syncEventsState() {
     const isCurrent = this.userService.watchAccount();
-    this.hasFilters = false;
+    this.forgetFilters();
     this.subscribeToSocketConnection();
     this.fetchMediaShareState().catch(failure =>
       warnOfFailure('Error fetching the media share settings', failure),
@@ -251,7 +250,7 @@ export class RecentEventsService extends PersistentStatefulService<RecentEventsS
 
   isAllowed(event: RecentEventRecord): boolean {
     if (this.state.safeMode.enabled && event.type === 'follow') return false;
-    if (!this.hasFilters) return true;
+    if (!this.state.hasFilters) return true;
     if (event.type !== 'subscription' || this.userService.platformType === 'youtube')
       return Boolean(this.transformFilterForPlatform()[event.type]);
     return Number(event.months) > 1
@@ -362,21 +361,19 @@ export class RecentEventsService extends PersistentStatefulService<RecentEventsS
   /** Whether they are known now. */
   private async loadFilters() {
     const isCurrent = this.userService.watchAccount();
-    const config = this.hasFilters ? undefined : await this.fetchConfig();
+    const config = this.state.hasFilters ? undefined : await this.fetchConfig();
     // Another fetch may have been quicker, and a switch been turned since.
-    if (config && !this.hasFilters && isCurrent()) this.applyConfig(config);
-    return this.hasFilters;
+    if (config && !this.state.hasFilters && isCurrent()) this.applyConfig(config);
+    return this.state.hasFilters;
   }
 
   private applyConfig({ eventsPanelMuted, settings }: PanelConfig) {
     this.SET_MUTED(Boolean(eventsPanelMuted));
-    this.SET_FILTER_CONFIG(settings);
-    this.hasFilters = true;
+    this.SET_FILTER_CONFIG(settings, true);
   }
 
   private forgetFilters() {
-    this.hasFilters = false;
-    this.SET_FILTER_CONFIG({ ...RecentEventsService.defaultState.filterConfig });
+    this.SET_FILTER_CONFIG({ ...RecentEventsService.defaultState.filterConfig }, false);
   }
 
   /** Events may have come and switches been turned while nobody could tell. */
@@ -487,8 +484,9 @@ export class RecentEventsService extends PersistentStatefulService<RecentEventsS
   }
 
   @mutation()
-  private SET_FILTER_CONFIG(config: RecentEventsFilterConfig) {
+  private SET_FILTER_CONFIG(config: RecentEventsFilterConfig, isTold: boolean) {
     this.state.filterConfig = config;
+    this.state.hasFilters = isTold;
   }
 
   @mutation()

@@ -11,6 +11,8 @@ export interface RecentEventsState {
   muted: boolean;
   mediaShareEnabled: boolean;
   filterConfig: RecentEventsFilterConfig;
+  /** The service has told them. Until then nothing can be asked for, and all that is live is shown. */
+  hasFilters: boolean;
   queuePaused: boolean;
   safeMode: SafeModeSettings;
 }

@@ -53,12 +53,14 @@ export default function EventFilterMenu() {
   const { main, sub, resub, minMonths } = useStoreState(() =>
     groupFilters(RecentEventsService.state.filterConfig),
   );
+  const hasFilters = useStoreState(() => RecentEventsService.state.hasFilters);
   const platform = useStoreState(() => UserService.views.platform?.type);
 
   return (
     <ModalLayout
       scrollable
       hideCancel
+      loading={!hasFilters}
       bodyStyle={{ padding: 16 }}
       onOk={() => WindowsService.actions.closeChildWindow()}
     >
