@@ -9,7 +9,10 @@ interface Notice {
   type?: 'none' | 'info' | 'warning' | 'error';
   title?: string;
   message: string;
-  /** The window that shows it for as long as that one is open. Else the main window does. */
+  /**
+   * The window that shows it for as long as that one is open. Else the main window does, or the dialog
+   * that lies over it.
+   */
   windowId?: string;
 }
 
@@ -45,11 +48,17 @@ export class MessageBoxesService extends StatefulService<MessageBoxesState> {
    * Resolves to the index of the button that was pressed. With an id, the caller can answer it too.
    * A double click asks twice: the second question is answered by its harmless button.
    */
-  async show(box: MessageBox, id: string = uuid()): Promise<number> {
+  async show(asked: MessageBox, id: string = uuid()): Promise<number> {
+    const { frontWindow } = this.windowsService;
+    const { windowId = 'main' } = asked;
+    const box = { ...asked, windowId: windowId === 'main' ? frontWindow : windowId };
     const isOpen = this.state.boxes.some(open => isDeepEqual({ ...open, id }, { ...box, id }));
     if (box.cancelId !== undefined && isOpen) return box.cancelId;
     this.ADD_BOX({ ...box, id });
-    this.windowsService.askForAttention(box.windowId);
+    // Who is in the window below answers with the next keys.
+    if (box.windowId !== windowId && this.windowsService.isFocused(windowId)) {
+      this.windowsService.setWindowOnTop(frontWindow);
+    } else this.windowsService.askForAttention(box.windowId);
     return new Promise(resolve => this.answers.set(id, resolve));
   }
 

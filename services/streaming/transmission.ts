@@ -95,7 +95,7 @@ export class Transmission {
       this.messageBoxesService.answer(this.startQuestion, 0);
       return false;
     }
-    if (this.pendingStop) this.windowsService.setWindowOnTop(this.askingWindow);
+    if (this.pendingStop) this.windowsService.setWindowOnTop(this.windowsService.frontWindow);
     this.pendingStop ??= this.confirmAndStop().finally(() => {
       this.pendingStop = null;
     });
@@ -219,17 +219,10 @@ export class Transmission {
     }
   }
 
-  private get askingWindow() {
-    const { isShown, componentName } = this.windowsService.state.child;
-    return isShown && componentName === 'GoLiveWindow' ? 'child' : 'main';
-  }
-
   /** In sight: the user may have pressed a hotkey in a game. */
   private async confirm(action: string, message: string, id?: string) {
-    const windowId = this.askingWindow;
-    this.windowsService.setWindowOnTop(windowId);
+    this.windowsService.setWindowOnTop(this.windowsService.frontWindow);
     const box: MessageBox = {
-      windowId,
       type: 'warning',
       title: action,
       message,

@@ -233,6 +233,14 @@ export class WindowsService extends StatefulService<WindowsState> {
     }
   }
 
+  /** Where the user sees a question: an open dialog covers the middle of the main window. */
+  get frontWindow(): 'main' | 'child' {
+    if (!this.state.child.isShown) return 'main';
+    // A dialog goes down and comes back with the main window.
+    const isAside = this.desktop.find('child')?.minimized && !this.desktop.find('main')?.minimized;
+    return isAside ? 'main' : 'child';
+  }
+
   /** For what comes by itself: it leaves the keys to whoever has them. */
   askForAttention(windowId = 'main') {
     const shown = this.state[windowId]?.isShown ? windowId : 'main';

@@ -1,4 +1,5 @@
 import { startWorker } from 'services/core/worker.fixture';
+import type { MessageBoxesService } from 'services/message-boxes';
 import type { WindowsService } from 'services/windows';
 import type { DesktopReport } from 'shell/client/desktop';
 import { beforeEach, expect, test } from 'vitest';
@@ -39,6 +40,7 @@ const orders = () =>
 beforeEach(async () => {
   worker = await startWorker(() => [
     import('services/windows'),
+    import('services/message-boxes'),
     import('services/usage-statistics'),
   ]);
   windows = worker.getService<WindowsService>('WindowsService');
@@ -130,6 +132,28 @@ test('a dialog that is closed already is not brought forward', () => {
   orders();
   windows.setWindowOnTop('all');
   expect(raised()).toEqual(['main', 'child']);
+});
+
+test.each([
+  { where: 'an open dialog', shownBy: 'child' },
+  { where: 'a dialog that the user has put aside', minimized: ['child'], shownBy: 'main' },
+  { where: 'a dialog that is minimized with all', minimized: ['main', 'child'], shownBy: 'child' },
+  { where: 'a dialog, from the window below', focused: 'main', shownBy: 'child', isRaised: true },
+])('a message is in sight despite $where', row => {
+  const { minimized = [], focused, shownBy, isRaised = false } = row;
+  windows.showWindow({ componentName: 'Settings', size });
+  const look = (windowId: string, x: number) => ({
+    ...window(windowId, x),
+    minimized: minimized.includes(windowId),
+    focused: focused === windowId,
+  });
+  report(look('main', 100), look('child', 300));
+  orders();
+  const boxes = worker.getService<MessageBoxesService>('MessageBoxesService');
+  void boxes.show({ message: 'The disk is full' });
+  expect(boxes.state.boxes).toMatchObject([{ windowId: shownBy }]);
+  const names = orders().map(([, windowId, order]) => `${windowId} ${order}`);
+  expect(names).toContain(`${shownBy} ${isRaised ? 'focus' : 'demandAttention'}`);
 });
 
 test('a dialog that opens while the last one closes stays', async () => {
