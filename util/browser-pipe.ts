@@ -17,6 +17,8 @@ const unusedFeatures = [
   'AutofillServerCommunication',
   // The lists under an address bar: they are loaded ahead, in a process of their own.
   ...['WebUIOmniboxPopup', 'WebUIOmniboxAimPopup'],
+  // It compiles scripts anew at every start, though their code lies in the cache.
+  'BackgroundResourceFetch',
 ];
 
 /** Quiet, without the maker's own services, and never slowed down in the background. */
