@@ -204,6 +204,8 @@ export interface HighlighterUploadInfo {
   uploading: boolean;
   uploadedBytes: number;
   totalBytes: number;
+  /** For a line that is lost. */
+  isWaiting: boolean;
   cancelRequested: boolean;
   /** YouTube's, or that of the share in the storage. */
   videoId: string | null;

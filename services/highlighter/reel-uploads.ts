@@ -96,13 +96,14 @@ export class ReelUploads extends HighlighterPart {
       platform,
       uploading: true,
       uploadedBytes: 0,
+      isWaiting: false,
       cancelRequested: false,
       error: false,
       refusal: null,
     });
     try {
-      const transfer = await begin(({ uploadedBytes, totalBytes }) =>
-        highlighter.SET_UPLOAD_INFO({ platform, uploadedBytes, totalBytes }),
+      const transfer = await begin(({ uploadedBytes, totalBytes, isWaiting = false }) =>
+        highlighter.SET_UPLOAD_INFO({ platform, uploadedBytes, totalBytes, isWaiting }),
       );
       this.transfers.set(platform, transfer);
       if (isCancelled()) transfer.cancel();

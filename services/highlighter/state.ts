@@ -63,6 +63,7 @@ export const createUploadInfo = (platform: EUploadPlatform): HighlighterUploadIn
   uploading: false,
   uploadedBytes: 0,
   totalBytes: 0,
+  isWaiting: false,
   cancelRequested: false,
   videoId: null,
   error: false,

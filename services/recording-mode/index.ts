@@ -26,6 +26,7 @@ interface UploadInfo {
   uploading?: boolean;
   uploadedBytes?: number;
   totalBytes?: number;
+  isWaiting?: boolean;
   error?: string;
 }
 

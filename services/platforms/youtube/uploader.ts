@@ -22,6 +22,8 @@ export interface YoutubeUploadOptions {
 export interface UploadProgress {
   totalBytes: number;
   uploadedBytes: number;
+  /** The line is lost, and the upload goes on once it is back. */
+  isWaiting?: boolean;
 }
 
 export interface YoutubeUpload {
@@ -75,7 +77,9 @@ export class YoutubeUploader {
     try {
       const totalBytes = (await file.stat()).size;
       if (totalBytes === 0) throw new Error(`The video ${path} is empty`);
-      onProgress?.({ totalBytes, uploadedBytes: 0 });
+      const report = (uploadedBytes: number, isWaiting = false) =>
+        onProgress?.({ totalBytes, uploadedBytes, isWaiting });
+      report(0);
       const address = await this.announce(options, type, totalBytes);
 
       /** Nothing when the line is lost or the server in trouble. `arrived` is for an answer that doesn't say. */
@@ -104,6 +108,7 @@ export class YoutubeUploader {
         const chunk = await readChunk(file, start, end - start);
         let answer = await put(`${start}-${end - 1}`, end, chunk);
         const lostAt = performance.now();
+        if (!answer) report(start, true);
         while (!answer) {
           const pause = pauseAfter(performance.now() - lostAt);
           await setTimeout(pause, null, { signal }).catch(() => signal.throwIfAborted());
@@ -113,7 +118,7 @@ export class YoutubeUploader {
 
         const { status, text, next } = answer;
         const isDone = status === 200 || status === 201;
-        onProgress?.({ totalBytes, uploadedBytes: isDone ? totalBytes : next });
+        report(isDone ? totalBytes : next);
         if (isDone) {
           const video: Video = JSON.parse(text);
           required(video?.id, 'video');

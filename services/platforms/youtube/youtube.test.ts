@@ -185,6 +185,7 @@ test('an upload that has lost its line goes on where it has got to, or ends at a
   online.fail(chunks, 'hang-up');
   const waiting = recordings.uploadToYoutube(path);
   await eventually(() => expect(online.requestsTo(chunks)).toHaveLength(7));
+  await eventually(() => expect(recordings.state.uploadInfo.isWaiting).toBe(true));
   recordings.cancelUpload();
   expect(await waiting).toBeUndefined();
   expect(online.requestsTo(chunks)).toHaveLength(7);
@@ -201,6 +202,7 @@ test('an upload that is cancelled or fails gives nothing', async () => {
     uploading: true,
     totalBytes: 600_000,
     uploadedBytes: 0,
+    isWaiting: false,
   });
   recordings.cancelUpload();
   release();

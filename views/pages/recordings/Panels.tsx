@@ -27,15 +27,21 @@ const Panel = (props: ModalProps) => (
 /** The progress of an upload. The storage reports none before its first part has arrived. */
 export function ExportModal() {
   const controller = useController(RecordingHistoryCtx);
-  const { uploading, uploadedBytes = 0, totalBytes } = useStoreState(() => controller.uploadInfo);
+  const {
+    uploading,
+    uploadedBytes = 0,
+    totalBytes,
+    isWaiting,
+  } = useStoreState(() => controller.uploadInfo);
   if (!uploading) return null;
   return (
     <Panel width={300}>
       <Flex vertical gap={8}>
         <AutoProgressBar
           percent={totalBytes ? (100 * uploadedBytes) / totalBytes : 0}
-          timeTarget={60_000}
+          timeTarget={isWaiting ? Number.POSITIVE_INFINITY : 60_000}
         />
+        {isWaiting && $t('The connection is lost. The upload goes on once it is back.')}
         <CancelButton onCancel={controller.cancelUpload} />
       </Flex>
     </Panel>

@@ -16,7 +16,13 @@ export function UploadProgress({
 }) {
   const upload = useUpload(platform);
   if (!upload) return $t('Something went wrong. Please contact support if the issue persists');
-  const { uploadedBytes, totalBytes, cancelRequested } = upload;
+  const { uploadedBytes, totalBytes, isWaiting, cancelRequested } = upload;
+  const progress = isWaiting
+    ? $t('The connection is lost. The upload goes on once it is back.')
+    : $t('Uploading: %{uploadedBytes}/%{totalBytes}', {
+        uploadedBytes: humanFileSize(uploadedBytes, false),
+        totalBytes: humanFileSize(totalBytes, false),
+      });
   const cancel = {
     disabled: cancelRequested,
     onClick: () => Services.HighlighterService.actions.cancelUpload(platform),
@@ -29,12 +35,7 @@ export function UploadProgress({
         percent={totalBytes && Math.round((uploadedBytes / totalBytes) * 100)}
         status={cancelRequested ? 'exception' : 'normal'}
       />
-      {cancelRequested
-        ? $t('Canceling...')
-        : $t('Uploading: %{uploadedBytes}/%{totalBytes}', {
-            uploadedBytes: humanFileSize(uploadedBytes, false),
-            totalBytes: humanFileSize(totalBytes, false),
-          })}
+      {cancelRequested ? $t('Canceling...') : progress}
       {dense ? (
         <button type="button" className={cx(styles.uploadButton, styles.warning)} {...cancel} />
       ) : (
