@@ -112,11 +112,14 @@ test('after a failed step nothing goes to the target of an earlier stream', asyn
   }
 
   // Beside another it is left out, also by updates: its broadcast is that of the last stream.
-  online.fail(newBroadcast, 500, 1);
+  const { broadcasts } = online.youtube;
+  const before = broadcasts.size;
+  online.fail('PUT /youtube/v3/videos', 500, 1);
   await streaming.goLive(choose({ twitch: {}, youtube: {} }));
   expect(owners(reached())).toEqual(['twitch-key']);
   await streaming.updateStreamSettings(choose({ twitch: {}, youtube: { title: 'Later' } }));
-  expect(JSON.stringify([...online.youtube.broadcasts.values()])).not.toContain('Later');
+  expect(JSON.stringify([...broadcasts.values()])).not.toContain('Later');
+  await eventually(() => expect(broadcasts.size).toBe(before));
   expect(streaming.state.info).toMatchObject({ lifecycle: 'live', error: { platform: 'youtube' } });
 });
 

@@ -101,8 +101,8 @@ export class GoLiveSequence {
     } finally {
       this.isRunning = false;
       this.streaming.UPDATE_STREAM_INFO({ isUnderWay: false });
+      this.transmission.giveUp();
       if (!this.streaming.isStreaming) {
-        this.transmission.giveUp();
         void this.youtubeService.afterStopStream();
         this.optimizer.restorePreviousValues();
         if (!this.isWanted()) this.streaming.RESET_STREAM_INFO();

@@ -83,7 +83,7 @@ export class Transmission {
     this.prepared.add(platform);
   }
 
-  /** The start has led to no stream: nobody keeps a broadcast open for it. */
+  /** Who was prepared and gets no stream keeps no broadcast open for it. */
   giveUp() {
     this.platformsTold = this.bidFarewell([...this.prepared], service => service.endBroadcast?.());
     this.prepared.clear();

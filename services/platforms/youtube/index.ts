@@ -131,6 +131,9 @@ export class YoutubeService
   readonly authWindowOptions = { width: 1000, height: 600 };
   readonly uploader = new YoutubeUploader();
 
+  /** Made for the stream that is being started. Its viewers see them announced. */
+  private newBroadcasts: string[] = [];
+
   override init() {
     super.init();
     this.syncSettingsWithLocalStorage();
@@ -202,11 +205,12 @@ export class YoutubeService
   }
 
   async beforeGoLive(goLiveSettings: GoLiveSettingsRecord) {
+    this.newBroadcasts = [];
     const settings = this.getOwnSettings(goLiveSettings);
     if (settings.broadcastId) this.lendSettings();
     const broadcast = settings.broadcastId
       ? await this.prepareScheduledBroadcast(settings.broadcastId, settings)
-      : await this.createBroadcast(settings);
+      : await this.createBroadcast(settings, this.newBroadcasts);
     const broadcastId = required(broadcast.id, 'broadcast');
     const boundStreamId = broadcast.contentDetails?.boundStreamId;
     const { stream } = boundStreamId
@@ -255,7 +259,7 @@ export class YoutubeService
     const settings = this.getOwnSettings(goLiveSettings);
     const title = makeVerticalTitle(settings.title);
     const { stream, broadcast } = await this.bindNewStream(
-      await this.createBroadcast({ ...settings, title }),
+      await this.createBroadcast({ ...settings, title }, this.newBroadcasts),
     );
     await this.updateCategory(required(broadcast.id, 'broadcast'), settings.categoryId);
     const key = getKeyOf(stream);
@@ -298,6 +302,17 @@ export class YoutubeService
     this.UPDATE_STREAM_SETTINGS({ ...settings, broadcastId });
   }
 
+  /** Else each start that came to nothing would stay announced. An event that was planned is kept. */
+  async endBroadcast() {
+    await this.afterStopStream();
+    const unused = this.newBroadcasts;
+    this.newBroadcasts = [];
+    if (unused.includes(this.state.settings.broadcastId ?? '')) {
+      this.UPDATE_STREAM_SETTINGS({ broadcastId: '' });
+    }
+    await Promise.all(unused.map(id => this.removeBroadcast(id)));
+  }
+
   /** The vertical broadcast itself stays on YouTube. */
   async afterStopStream() {
     const { verticalStreamKey } = this.state;
@@ -337,11 +352,13 @@ export class YoutubeService
     return broadcast;
   }
 
-  async createBroadcast(settings: YoutubeSettings) {
+  /** Its id is noted in `made` as soon as it is there, whatever fails after that. */
+  async createBroadcast(settings: YoutubeSettings, made: string[] = []) {
     const broadcast = await this.requestYoutube(
       dataApi.insertBroadcast({ part: broadcastParts }, describeNewBroadcast(settings)),
     );
     const id = required(broadcast.id, 'broadcast');
+    made.push(id);
     const { thumbnail } = settings;
     if (thumbnail && thumbnail !== 'default') await this.uploadThumbnail(thumbnail, id);
     return broadcast;

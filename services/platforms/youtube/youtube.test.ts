@@ -65,6 +65,7 @@ test('a scheduled broadcast is offered within a day, and keeps its stream', asyn
   await prepareStream('youtube', settings);
   // The calendar has led here a while ago.
   await prepareStream('youtube', { ...settings, scheduledStartTime: Date.now() - 1 });
+  await youtube.endBroadcast();
   expect([site.broadcasts.size, site.streams.size, site.thumbnails.size]).toEqual([1, 1, 0]);
 });
 
