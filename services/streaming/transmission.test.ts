@@ -173,6 +173,8 @@ test('in dual output the vertical stream follows the horizontal one, and counts 
 
   void streaming.toggleStreaming();
   expect(takeOrders()).toEqual(['stopStreaming false horizontal']);
+  const windows = getService<WindowsService>('WindowsService');
+  windows.showWindow({ componentName: 'Settings', size: { width: 830, height: 710 } });
   stream('stopping deactivate stop');
   expect(takeOrders()).toEqual(['stopStreaming false vertical']);
   expect(streaming.state.streamingStatus).toBe('ending');
@@ -183,6 +185,9 @@ test('in dual output the vertical stream follows the horizontal one, and counts 
     ['stream_hours_per_month', 2],
     ['stream_times_per_week', 1],
   ]);
+  // The user has opened it since.
+  await vi.advanceTimersByTimeAsync(1000);
+  expect(windows.state.child.isShown).toBe(true);
 });
 
 test('a vertical stream alone can be stopped before the engine has answered', async () => {

@@ -112,14 +112,15 @@ export class Transmission {
     this.isWanted = false;
     this.letDisplaySleep();
     this.outputs.stop();
-    if (this.outputs.isDual) await sleep(dualOutputPause);
-
-    if (!settings.keepRecordingWhenStreamStops) streaming.stopRecording();
-    if (!settings.keepReplayBufferStreamStops) streaming.stopReplayBuffer();
     // The troubleshooter asks for the stream to be stopped, and then has its settings to offer.
     if (this.windowsService.state.child.componentName !== 'Troubleshooter') {
       void this.windowsService.closeChildWindow();
     }
+    // What the user opens meanwhile stays.
+    if (this.outputs.isDual) await sleep(dualOutputPause);
+
+    if (!settings.keepRecordingWhenStreamStops) streaming.stopRecording();
+    if (!settings.keepReplayBufferStreamStops) streaming.stopReplayBuffer();
     return true;
   }
 
