@@ -139,6 +139,7 @@ test('without its login, Facebook keeps no other platform from a new title, and 
   await openForms();
   await dialog.button('Link Facebook Again').waitFor();
   expect(await form('facebook').count()).toBe(0);
+  await form('youtube').getByText('Last choice (').waitFor();
   await dialog.field('Title').first().fill('After the break');
   await dialog.button('Update').click();
   await expect.poll(() => online.twitch.channel.title, patiently).toBe('After the break');

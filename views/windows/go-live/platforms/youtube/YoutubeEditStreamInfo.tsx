@@ -28,6 +28,7 @@ export const YoutubeEditStreamInfo = InputComponent((props: PlatformFormProps<Yo
   const { broadcastId } = value;
   const { entry, layout } = usePlatformForm('youtube', props);
   const isLive = useStoreState(() => StreamingService.views.isMidStreamMode);
+  const currentId = useStoreState(() => YoutubeService.state.settings.broadcastId ?? '');
   const categories = useStoreState(() =>
     YoutubeService.state.categories.map(({ id = '', snippet }) => ({
       value: id,
@@ -64,7 +65,11 @@ export const YoutubeEditStreamInfo = InputComponent((props: PlatformFormProps<Yo
   const bind = createBinding(value, entry.update, name => ({ disabled: fieldIsDisabled(name) }));
 
   const picker = !isScheduleMode && (
-    <EventPicker {...bind.broadcastId} disabled={isUpdateMode || fieldIsDisabled('broadcastId')} />
+    <EventPicker
+      {...bind.broadcastId}
+      value={isUpdateMode ? currentId : broadcastId}
+      disabled={isUpdateMode || fieldIsDisabled('broadcastId')}
+    />
   );
   const beforeTheStream = !isLive && (
     <>
