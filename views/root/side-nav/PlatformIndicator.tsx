@@ -1,5 +1,6 @@
 import { $t } from 'services/i18n';
 import type { PlatformName } from 'services/platforms';
+import { withoutSecondStreams } from 'services/streaming/routes';
 import type { PlatformAuth } from 'services/user';
 import { useStoreState } from 'views/hooks/use-store-state';
 import { Services } from 'views/services';
@@ -13,7 +14,7 @@ function readDestinations() {
     Services.StreamSettingsService.state.goLiveSettings ?? {};
   return {
     platforms: (Object.keys(platforms) as PlatformName[]).filter(name => platforms[name]?.enabled),
-    hasCustom: customDestinations.some(({ enabled }) => enabled),
+    hasCustom: withoutSecondStreams(customDestinations).some(({ enabled }) => enabled),
   };
 }
 
