@@ -107,6 +107,8 @@ export function RowTree(props: RowTreeProps) {
   const renderTitle = ({ key }: RowEntry) => (
     <div
       data-row={key}
+      // Else the kit's "---" is the tooltip of each row.
+      title=""
       draggable
       tabIndex={-1}
       className={cx(

@@ -6,8 +6,11 @@ import styles from './RowTree.module.css';
 /** Whether the arrow keys have led to this row. */
 export const HasCursorContext = createContext(false);
 
+/** A name that the icons leave no room for is there as a tooltip. */
 export const RowTitle = ({ children, isDim }: { children: string; isDim?: boolean }) => (
-  <span className={cx(styles.title, { [styles.dim]: isDim })}>{children}</span>
+  <span title={children} className={cx(styles.title, { [styles.dim]: isDim })}>
+    {children}
+  </span>
 );
 
 /** The icons at the end of a row. They show under the pointer and at the cursor. */
