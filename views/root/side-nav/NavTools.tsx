@@ -7,14 +7,13 @@ import { openExternal } from 'shell/client/external';
 import { getIpc } from 'shell/client/ipc';
 import { useStoreState } from 'views/hooks/use-store-state';
 import { Services } from 'views/services';
-import { AuthModal } from 'views/shared/AuthModal';
 import { MenuItem } from 'views/shared/MenuItem';
 import { SubMenu } from 'views/shared/SubMenu';
 import { NavIcon, NavMenu } from './NavMenu';
 import styles from './NavTools.module.css';
 import { recordClick } from './navigation';
 import { PlatformIndicator } from './PlatformIndicator';
-import { createDashboardOpener, getLogOutQuestion, logIn, logOut, openSettings } from './tools';
+import { createDashboardOpener, logIn, offerToLogOut, openSettings } from './tools';
 
 interface NavToolsItemProps {
   menuItem: SideNavMenuItem;
@@ -61,7 +60,7 @@ function DashboardSubMenu({ subMenuItems = [], openDashboard }: DashboardSubMenu
   ));
 }
 
-function LoginMenuItem({ menuItem, onLogOut }: { menuItem: SideNavMenuItem; onLogOut(): void }) {
+function LoginMenuItem({ menuItem }: { menuItem: SideNavMenuItem }) {
   const { SideNavService, UserService } = Services;
   const { isLoggedIn, platform, isOpen } = useStoreState(() => ({
     isLoggedIn: UserService.views.isLoggedIn,
@@ -74,7 +73,7 @@ function LoginMenuItem({ menuItem, onLogOut }: { menuItem: SideNavMenuItem; onLo
       title={isLoggedIn ? $t('Log Out') : $t('Login')}
       icon={isOpen ? undefined : <NavIcon icon={menuItem.icon} />}
       className={styles.login}
-      onClick={isLoggedIn ? onLogOut : logIn}
+      onClick={isLoggedIn ? offerToLogOut : logIn}
     >
       {isLoggedIn ? (
         isOpen && <PlatformIndicator platform={platform} />
@@ -85,11 +84,6 @@ function LoginMenuItem({ menuItem, onLogOut }: { menuItem: SideNavMenuItem; onLo
   );
 }
 
-function getLogOutPrompt() {
-  const { type, username } = Services.UserService.views.platform ?? {};
-  return getLogOutQuestion(type === 'instagram' ? undefined : username);
-}
-
 function openHelp() {
   recordClick('help');
   openExternal(Services.UrlService.supportLink);
@@ -97,13 +91,11 @@ function openHelp() {
 
 /** The lower menu: what leads out of the editor, and the account. */
 export function NavTools() {
-  const { items, isLoggedIn, prompt } = useStoreState(() => ({
+  const { items, isLoggedIn } = useStoreState(() => ({
     items: Services.SideNavService.state[ENavName.BottomNav].menuItems,
     isLoggedIn: Services.UserService.views.isLoggedIn,
-    prompt: getLogOutPrompt(),
   }));
   const [openDashboard] = useState(createDashboardOpener);
-  const [showModal, setShowModal] = useState(false);
 
   function renderItem(item: SideNavMenuItem) {
     const { key } = item;
@@ -132,32 +124,20 @@ export function NavTools() {
       case EMenuItemKey.Settings:
         return <NavToolsItem key={key} menuItem={item} onClick={openSettings} />;
       case EMenuItemKey.Login:
-        return <LoginMenuItem key={key} menuItem={item} onLogOut={() => setShowModal(true)} />;
+        return <LoginMenuItem key={key} menuItem={item} />;
       default:
         return null;
     }
   }
 
   return (
-    <>
-      <NavMenu
-        name={ENavName.BottomNav}
-        label={$t('Tools')}
-        className={styles.bottomNav}
-        onClosedSubMenu={() => openDashboard()}
-      >
-        {items.map(renderItem)}
-      </NavMenu>
-      <AuthModal
-        title={$t('Confirm')}
-        prompt={prompt}
-        showModal={showModal}
-        handleShowModal={setShowModal}
-        handleAuth={() => {
-          setShowModal(false);
-          logOut();
-        }}
-      />
-    </>
+    <NavMenu
+      name={ENavName.BottomNav}
+      label={$t('Tools')}
+      className={styles.bottomNav}
+      onClosedSubMenu={() => openDashboard()}
+    >
+      {items.map(renderItem)}
+    </NavMenu>
   );
 }

@@ -3,6 +3,7 @@ import { $t } from 'services/i18n';
 import type { SettingsCategory } from 'services/settings/categories';
 import { openExternal } from 'shell/client/external';
 import { Services } from 'views/services';
+import { showMessageBox } from 'views/shared/modals';
 import { recordClick } from './navigation';
 
 /** The browser takes a while to show, and users click again meanwhile. */
@@ -37,13 +38,19 @@ export function logIn() {
   Services.UserService.actions.showLogin();
 }
 
-/** What the user is asked before it. */
-export function getLogOutQuestion(username?: string): string {
-  const question = username
+export async function offerToLogOut() {
+  const { type, username } = Services.UserService.views.platform ?? {};
+  const hasName = username && type !== 'instagram';
+  const question = hasName
     ? $t('Are you sure you want to log out %{username}?', { username })
     : $t('Are you sure you want to log out?');
   const { isStreaming, isGoingLive } = Services.StreamingService.views;
-  return isStreaming || isGoingLive ? `${question} ${$t('This ends your stream.')}` : question;
+  const isOnAir = isStreaming || isGoingLive;
+  const answer = await showMessageBox({
+    title: $t('Confirm'),
+    message: isOnAir ? `${question} ${$t('This ends your stream.')}` : question,
+    buttons: [$t('Yes'), $t('No')],
+    cancelId: 1,
+  });
+  if (answer === 0) Services.UserService.actions.logOut();
 }
-
-export const logOut = () => Services.UserService.actions.logOut();

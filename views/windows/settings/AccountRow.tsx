@@ -1,21 +1,10 @@
 import cx from 'classnames';
 import { $t } from 'services/i18n';
 import { useStoreState } from 'views/hooks/use-store-state';
-import { getLogOutQuestion, logIn, logOut } from 'views/root/side-nav/tools';
+import { logIn, offerToLogOut } from 'views/root/side-nav/tools';
 import { Services } from 'views/services';
-import { showMessageBox } from 'views/shared/modals';
 import PlatformLogo from 'views/shared/PlatformLogo';
 import styles from './Settings.module.css';
-
-async function offerToLogOut(username: string) {
-  const answer = await showMessageBox({
-    title: $t('Confirm'),
-    message: getLogOutQuestion(username),
-    buttons: [$t('Yes'), $t('No')],
-    cancelId: 1,
-  });
-  if (answer === 0) logOut();
-}
 
 /** Logs the user in or out. */
 export function AccountRow() {
@@ -27,7 +16,7 @@ export function AccountRow() {
 
   function handleAuth() {
     UsageStatisticsService.actions.recordClick('Settings', platform ? 'logout' : 'login');
-    if (platform) void offerToLogOut(username);
+    if (platform) void offerToLogOut();
     else logIn();
   }
 
