@@ -143,13 +143,16 @@ test.each([
   },
 );
 
-test('pasted filters keep their settings, and get names of their own', () => {
+test('pasted filters keep their settings, stay off and get names of their own', () => {
   studio.filters.add(logo.sourceId, 'color_filter', 'Tint (1)');
+  studio.filters.setVisibility(logo.sourceId, 'Tint (1)', false);
   logo.select();
   clipboard.copyFilters();
   clipboard.pasteFilters();
   expect(filterNames(logo.sourceId)).toEqual(['Tint', 'Tint (1)', 'Tint (2)', 'Tint (3)']);
   expect(brightness(logo.sourceId)).toEqual([0.5, 0, 0.5, 0]);
+  const enabled = studio.filters.getFilters(logo.sourceId).map(({ visible }) => visible);
+  expect(enabled).toEqual([true, false, true, false]);
 });
 
 test('a pasted picture shares the uploaded copy of its file, but not the entry in the media backup', async () => {

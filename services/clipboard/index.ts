@@ -108,11 +108,11 @@ export class ClipboardService extends StatefulService<ClipboardState> {
     if (!sourceId) return;
     const existing = this.sourceFiltersService.views.filtersBySourceId(sourceId, true);
     const taken = new Set(existing.map(({ name }) => name));
-    const filters = this.getCopiedFilters().map(({ name: wanted, type, settings }) => {
+    const filters = this.getCopiedFilters().map(({ name: wanted, type, settings, visible }) => {
       const name = suggestName(wanted, candidate => taken.has(candidate));
       taken.add(name);
       const redirected = redirectSidechain(settings, id => this.findDevice(id));
-      return { name, type, settings: structuredClone(redirected) };
+      return { name, type, visible, settings: structuredClone(redirected) };
     });
     if (filters.length === 0) return;
     this.editorCommandsService.executeCommand('PasteFiltersCommand', sourceId, filters);

@@ -117,7 +117,8 @@ export class PasteFiltersCommand extends Command {
 
   constructor(
     private readonly sourceId: string,
-    private readonly filters: Pick<FilterState, 'name' | 'type' | 'settings'>[],
+    private readonly filters: (Pick<FilterState, 'name' | 'type' | 'settings'> &
+      Partial<Pick<FilterState, 'visible'>>)[],
   ) {
     super();
   }
@@ -127,8 +128,9 @@ export class PasteFiltersCommand extends Command {
   }
 
   execute() {
-    for (const { type, name, settings } of this.filters) {
+    for (const { type, name, settings, visible = true } of this.filters) {
       this.sourceFiltersService.add(this.sourceId, type, name, settings);
+      if (!visible) this.sourceFiltersService.setVisibility(this.sourceId, name, false);
     }
   }
 
