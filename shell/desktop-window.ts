@@ -29,6 +29,8 @@ const iconic = 3;
 /** Orders come from the user: the window manager must not hold them back. */
 const fromUser = 2;
 const settleMilliseconds = 10;
+/** Where windows can be translucent. */
+const opaque = 0xff_00_00_00;
 
 /** A window of the browser as the window manager sees it. */
 export class DesktopWindow extends NativeWindow {
@@ -63,6 +65,9 @@ export class DesktopWindow extends NativeWindow {
 
   setLook(look: WindowLook) {
     this.look = look;
+    if (!look.background) return;
+    const backgroundPixel = opaque + Number.parseInt(look.background.slice(1), 16);
+    this.server.client.ChangeWindowAttributes(this.id, { backgroundPixel });
   }
 
   show() {

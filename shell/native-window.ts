@@ -6,6 +6,8 @@ export interface WindowLook {
   resizable: boolean;
   maximizable: boolean;
   skipTaskbar: boolean;
+  /** #RRGGBB. Until the page has drawn itself, the window would be white. */
+  background?: string;
   /** The `id` of a window that it stays above. */
   owner?: number;
   /** It is a part of its owner: right above that, without the keys. */

@@ -99,7 +99,8 @@ export class BrowserWindow implements ShellWindow {
       skipTaskbar = false,
     } = this.options;
     const owner = this.options.owner?.nativeHandle;
-    native.setLook({ frame, resizable, maximizable, skipTaskbar, owner });
+    const background = backgroundColor;
+    native.setLook({ frame, resizable, maximizable, skipTaskbar, background, owner });
     native.setAlwaysOnTop(alwaysOnTop ?? false);
     this.minimum = { width: minWidth, height: minHeight };
     this.setBounds(place);
