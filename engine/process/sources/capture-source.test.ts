@@ -107,7 +107,7 @@ test('a screen is shown while it is there, and never another one; with the curso
 });
 
 test.each([
-  { target: 'window:1:0:Paint:Gone', message: 'window_placeholder_waiting_message' },
+  { target: 'window:1:0:Paint:Gone', message: 'window_placeholder_closed_message' },
   { target: '', message: 'window_placeholder_waiting_message' },
   { target: 'monitor:gone:', message: 'screen_placeholder_message' },
   { target: 'game:1', message: 'auto_placeholder_message' },

@@ -143,8 +143,10 @@ export class CaptureSource implements PictureSource {
   /** The setting that says why there is no picture. */
   private get messageName() {
     if (this.target === anyGame) return 'auto_placeholder_message';
-    if (this.target.startsWith('monitor:') && !isWaylandSession())
-      return 'screen_placeholder_message';
+    if (!isWaylandSession()) {
+      if (this.target.startsWith('monitor:')) return 'screen_placeholder_message';
+      if (this.target.startsWith('window:')) return 'window_placeholder_closed_message';
+    }
     return 'window_placeholder_waiting_message';
   }
 

@@ -118,6 +118,7 @@ export class DefaultManager extends PropertiesManager {
       auto_placeholder_message: $t('Looking for a game to capture'),
       window_placeholder_image: placeholder,
       window_placeholder_waiting_message: $t('Choose what to capture'),
+      window_placeholder_closed_message: $t("This window isn't open"),
       screen_placeholder_message: $t("This screen isn't connected"),
       window_placeholder_missing_message: $t('Specified window is not a game'),
       capture_overlays: this.obsSource.settings.capture_overlays ?? true,
