@@ -1,3 +1,4 @@
+import { eventually } from 'test/helpers/eventually';
 import { expect, test } from 'vitest';
 import { Bitmap } from '../compositor/bitmap';
 import { createTestCompositor } from '../compositor/compositor.fixture';
@@ -23,6 +24,8 @@ test('five seconds of a camera in 1080p are kept picture by picture', async () =
     picture.release();
   }
   expect(memory.bytesInUse).toBeLessThan(550e6);
+  // Nobody sees it any more.
+  await eventually(() => expect(memory.bytesInUse).toBeLessThan(30e6));
   filter.close!();
   await compositor.close();
 });

@@ -31,7 +31,7 @@ const createDelay =
     let shown: Kept | null = null;
     let unfolded: Bitmap | null = null;
     let lastVersion = 0;
-    let seenAt = 0;
+    const idle = setTimeout(forget, forgetsAfterMs).unref();
 
     function keepWhole(picture: Bitmap) {
       const surface = compositor.createSurface(picture.width, picture.height);
@@ -65,8 +65,7 @@ const createDelay =
     return {
       apply(picture, { time, surface }) {
         if (delayMs === 0) return picture;
-        if (time - seenAt > forgetsAfterMs) forget();
-        seenAt = time;
+        idle.refresh();
         const { width, height, version } = picture;
         const isFolded = folds && picture.opaque;
         const length = isFolded ? planarLength(width, height) : width * height * 4;
@@ -87,6 +86,7 @@ const createDelay =
         return result;
       },
       close() {
+        clearTimeout(idle);
         forget();
         unfolded?.release();
       },
