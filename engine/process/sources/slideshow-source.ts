@@ -8,6 +8,7 @@ import { Blending, type Layer } from '../compositor/layers';
 import type { EngineTime } from '../parts';
 import { toText, toWhole } from '../setting-values';
 import type { Use } from '../uses';
+import type { CanvasSize } from './placeholders';
 import type { PictureSource, SourceTools } from './source';
 import { toBitmap } from './still-bitmap';
 import { watchFile } from './watch-file';
@@ -26,7 +27,11 @@ export class SlideshowSource implements PictureSource {
   private slideMs = 5000;
   private fadeMs = 500;
   private files: string[] = [];
+  /** Of the largest picture. */
+  private size: CanvasSize = { width: 0, height: 0 };
   private surface: Surface | null = null;
+  /** The slide that it begins with. */
+  private first = 0;
   private previous: Slide | null = null;
   private current: Slide | null = null;
   private next: Slide | null = null;
@@ -65,7 +70,7 @@ export class SlideshowSource implements PictureSource {
   setUse(use: Use) {
     this.isHidden = use === 'hidden';
     this.since = null;
-    if (!this.isHidden && !this.current) this.jumpTo(0);
+    if (!this.isHidden && !this.current) this.jumpTo(this.first);
   }
 
   get isOpening(): boolean {
@@ -73,10 +78,16 @@ export class SlideshowSource implements PictureSource {
   }
 
   prepare() {
-    const { surface, tools } = this;
-    if (this.current || !surface) return;
-    const { width, height } = surface.bitmap;
-    return tools.compositor.memory.hasSpare(width * height * 8) ? this.jumpTo(0) : undefined;
+    const { tools, size } = this;
+    if (this.current || size.width === 0) return;
+    const needed = size.width * size.height * 8;
+    return tools.compositor.memory.hasSpare(needed) ? this.jumpTo(this.first) : undefined;
+  }
+
+  makeRoom() {
+    this.first = this.current?.index ?? this.first;
+    this.releaseSlides();
+    this.releaseSurface();
   }
 
   act(action: SourceAction) {
@@ -91,8 +102,10 @@ export class SlideshowSource implements PictureSource {
   }
 
   picture(time: EngineTime) {
+    const { width, height } = this.size;
+    if (width === 0 || this.isStopped) return null;
+    this.surface ??= this.tools.compositor.createSurface(width, height);
     const { surface } = this;
-    if (!surface || this.isStopped) return null;
     this.since ??= time;
     if (time - this.since >= this.slideMs && !this.isPaused && this.next) {
       this.turnTo(this.next);
@@ -135,12 +148,11 @@ export class SlideshowSource implements PictureSource {
     if (reading !== this.reading) return;
     const shown = this.current && this.files[this.current.index];
     this.files = isShuffled ? shuffled(found) : found;
+    this.first = 0;
+    this.size = { width, height };
     this.tools.setSize(width, height);
     const { bitmap } = this.surface ?? {};
-    if (bitmap?.width !== width || bitmap.height !== height) {
-      this.releaseSurface();
-      if (width > 0) this.surface = this.tools.compositor.createSurface(width, height);
-    }
+    if (bitmap?.width !== width || bitmap.height !== height) this.releaseSurface();
     if (this.isHidden || width === 0) this.releaseSlides();
     else this.jumpTo(Math.max(0, this.files.indexOf(shown ?? '')));
   }
