@@ -87,6 +87,7 @@ const checksByMethod: {
     setMuted: { muted: asBoolean },
     setSettings: { settings: soundSettings },
   },
+  CustomizationService: { setSettings: { patch: asRecord } },
   HotkeysService: {
     addHotkey: { hotkey },
     applyGeneralHotkey: { hotkey },
@@ -94,7 +95,14 @@ const checksByMethod: {
     saveHotkey: { hotkey },
     setHotkeys: { hotkeys },
   },
-  NotificationsService: { push: { notification: recordOf({ message: optional(asText) }) } },
+  NotificationsService: {
+    push: { notification: recordOf({ message: optional(asText) }) },
+    setSettings: { patch: recordOf({ enabled: flag, playSound: flag }) },
+  },
+  RecentEventsService: {
+    setSafeModeSettings: { patch: asRecord },
+    updateFilterPreference: { key: asText },
+  },
   Scene: {
     createAndAddSource: newSource,
     createFolder: named,
@@ -111,6 +119,7 @@ const checksByMethod: {
   ScenesService: {
     createAndAddSource: { sceneId: asId, ...newSource },
     createScene: { name: asText, options: optional(recordOf(newScene)) },
+    setSceneOrder: { order: listOf(asId) },
   },
   Selection: itemSwitches,
   Source: { setName: named, updateSettings: { settings: asRecord } },

@@ -51,6 +51,8 @@ test('a client walks from the active scene to items, folders and selections, and
 
   const { error } = ask(item.resourceId, 'setTransform', { position: { x: 'left' } });
   expect(error?.message).toMatch('transform.position.x must be a number');
+  const order = ask('ScenesService', 'setSceneOrder', { first: id }).error;
+  expect(order?.message).toMatch('order must be a list');
   call(item.resourceId, 'setTransform', { position: { x: 5 }, rotation: 90 });
   expect(call(item.resourceId, 'transform')).toMatchObject({ position: { x: 5 }, rotation: 90 });
   call(item.resourceId, 'resetTransform');
