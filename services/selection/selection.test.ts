@@ -54,6 +54,7 @@ test.each([
   { select: ['a', 'c'], parent: 'Outer', canGroup: true },
   { select: ['a', 'd'], parent: undefined, canGroup: false },
   { select: ['b'], parent: undefined, canGroup: false },
+  { select: [], parent: undefined, canGroup: false },
   { select: ['outer', 'd'], parent: undefined, canGroup: true },
 ] as const)('what holds $select', ({ select, parent, canGroup }) => {
   const selection = scene.getSelection(select.map(key => ids[key]));

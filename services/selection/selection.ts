@@ -220,13 +220,9 @@ export class Selection {
 
   /** The innermost folder that holds all of several nodes. */
   getClosestParent(): SceneItemFolder | null {
-    const paths = this.getRootNodes().map(node => node.getPath());
-    const depth = Math.min(...paths.map(path => path.length));
-    for (let level = 0; level < depth; level++) {
-      if (paths.every(path => path[level] === paths[0][level])) continue;
-      return this.getScene()?.getFolder(paths[0][level - 1] ?? '') ?? null;
-    }
-    return null;
+    const [first = [], ...others] = this.getRootNodes().map(node => node.getPath());
+    const fork = first.findIndex((id, level) => others.some(path => path[level] !== id));
+    return this.getScene()?.getFolder(first[fork - 1] ?? '') ?? null;
   }
 
   canGroupIntoFolder(): boolean {
