@@ -89,6 +89,12 @@ const valueNames = Object.keys(newItemValues) as (keyof ItemValues)[];
 export const valuesOf = (item: ItemValues) =>
   Object.fromEntries(valueNames.map(name => [name, item[name]])) as ItemValues;
 
+/** Those that a patch has. A remote control may send a whole item back, with its ids. */
+export const simpleValuesIn = ({ transform: _, ...patch }: { transform?: unknown }) =>
+  Object.fromEntries(
+    Object.entries(patch).filter(([name]) => Object.hasOwn(newItemValues, name)),
+  ) as Partial<Omit<ItemValues, 'transform'>>;
+
 export const isItem = <T extends { sceneNodeType: string }>(
   node: T,
 ): node is Extract<T, { sceneNodeType: 'item' }> => node.sceneNodeType === 'item';

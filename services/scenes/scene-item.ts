@@ -28,6 +28,7 @@ import {
   originalTransform,
   type SceneItemState,
   type StoredItem,
+  simpleValuesIn,
   type TransformPatch,
   valuesOf,
 } from './records';
@@ -186,14 +187,17 @@ export class SceneItem extends SceneItemNode<SceneItemState> implements Readonly
   @ExecuteInWorkerProcess()
   setSettings(patch: ItemSettingsPatch) {
     const obsItem = this.getObsSceneItem();
-    const { transform, output, ...simple } = patch;
-    const changes: Partial<SceneItemState> = getChangedParams(this.state, withoutGaps(simple));
-    const { display, locked, visible, ...sameInEngine } = changes;
+    const { transform, output, display } = patch;
+    const changes: Partial<SceneItemState> = getChangedParams(
+      this.state,
+      withoutGaps({ ...simpleValuesIn(patch), display }),
+    );
+    const { display: _, locked, visible, ...sameInEngine } = changes;
 
     Object.assign(obsItem, sameInEngine);
     if (visible !== undefined) obsItem.visible = visible && !this.forceHidden;
     if (transform) changes.transform = this.writeTransform(obsItem, transform);
-    const context = output ?? (patch.display && this.contextOf(patch.display));
+    const context = output ?? (display && this.contextOf(display));
     if (context) {
       obsItem.video = context;
       changes.output = { contextId: context.contextId };

@@ -34,7 +34,12 @@ const number = optional(asNumber);
 const point = optional(recordOf({ x: number, y: number }));
 const crop = optional(recordOf({ top: number, bottom: number, left: number, right: number }));
 const transform = recordOf({ position: point, scale: point, crop, rotation: number });
+const display: Check = (value, name) => {
+  if (value === 'horizontal' || value === 'vertical') return;
+  throw new Error(`${name} must be "horizontal" or "vertical"`);
+};
 const itemSettings = recordOf({
+  display: optional(display),
   visible: flag,
   locked: flag,
   streamVisible: flag,
@@ -114,8 +119,8 @@ const checksByMethod: {
     installOverlay: { url: asText, name: asText },
     rename: named,
   },
-  SceneItem: { ...itemSwitches, setLocked: { locked: asBoolean } },
-  SceneItemFolder: { setName: named },
+  SceneItem: { ...itemSwitches, setDisplay: { display }, setLocked: { locked: asBoolean } },
+  SceneItemFolder: { setDisplay: { display }, setName: named },
   ScenesService: {
     createAndAddSource: { sceneId: asId, ...newSource },
     createScene: { name: asText, options: optional(recordOf(newScene)) },

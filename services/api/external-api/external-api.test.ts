@@ -56,6 +56,12 @@ test('a client walks from the active scene to items, folders and selections, and
   call(item.resourceId, 'setTransform', { position: { x: 5 }, rotation: 90 });
   expect(call(item.resourceId, 'transform')).toMatchObject({ position: { x: 5 }, rotation: 90 });
   call(item.resourceId, 'resetTransform');
+  // As a copy from one item to another may be sent.
+  const other = call(scene, 'createAndAddSource', 'Blue', 'color_source', size);
+  const copy = call(item.resourceId, 'getModel');
+  call(other.resourceId, 'setSettings', { ...copy, locked: true });
+  expect(call(other.resourceId, 'getModel')).toMatchObject({ id: other.id, locked: true });
+  call(other.resourceId, 'remove');
 
   call(item.resourceId, 'centerOnScreen');
   call(item.resourceId, 'setLocked', true);
