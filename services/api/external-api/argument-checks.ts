@@ -75,6 +75,9 @@ const itemSwitches = {
   setTransform: { transform },
   setSettings: { settings: itemSettings },
   rotate: { degrees: asNumber },
+  setScaleFilter: { scaleFilter: asNumber },
+  setBlendingMode: { blendingMode: asNumber },
+  setBlendingMethod: { blendingMethod: asNumber },
 };
 
 /** What the studio would keep as it comes, and then couldn't show, save or play. */
