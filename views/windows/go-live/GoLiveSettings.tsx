@@ -1,5 +1,7 @@
 import { Alert } from 'antd';
 import { $t } from 'services/i18n';
+import { readHost } from 'services/streaming/stream-info-view';
+import { useStoreState } from 'views/hooks/use-store-state';
 import { Services } from 'views/services';
 import { AddDestinationButton } from 'views/shared/AddDestinationButton';
 import { DualOutputToggle } from 'views/shared/DualOutputToggle';
@@ -50,6 +52,19 @@ function ColorSpaceWarnings({ warnings }: { warnings: string }) {
   return <Alert type="warning" title={warnings} className={styles.warning} showIcon closable />;
 }
 
+/** Else the form of Twitch would say that the stream goes there. */
+function OwnTargetNote() {
+  const target = useStoreState(() => {
+    const { streamType, server, service } = Services.StreamSettingsService.views.settings;
+    return streamType === 'rtmp_custom' ? readHost(server) : service;
+  });
+  const note = $t(
+    'This stream goes to %{target}, as your stream settings say. Here you change what your channel on Twitch shows.',
+    { target },
+  );
+  return <Alert type="info" title={note} className={styles.warning} showIcon />;
+}
+
 function Extras() {
   const { isAdvancedMode, showTweet, canUseOptimizedProfile } = useGoLiveSettings().extend(
     settings => ({
@@ -76,6 +91,8 @@ function Extras() {
 export function GoLiveSettings() {
   const settings = useGoLiveSettings();
   const { isLoading, error, recommendedColorSpaceWarnings: warnings } = settings;
+  const goesElsewhere =
+    settings.hasOwnTarget && !settings.isDualOutputMode && settings.enabledPlatforms.length > 0;
   return (
     <div className={styles.settingsRow}>
       {(settings.isDualOutputMode || !settings.hasOwnTarget) && <DestinationsColumn />}
@@ -86,6 +103,7 @@ export function GoLiveSettings() {
             <GoLiveError />
             {!error && !isLoading && (
               <>
+                {goesElsewhere && <OwnTargetNote />}
                 {warnings && <ColorSpaceWarnings warnings={warnings} />}
                 <PlatformSettings />
                 <Extras />
