@@ -292,6 +292,27 @@ test.each(Object.keys(endings))('who was prepared is told of the end: %s', async
   expect([reached(), notices()]).toEqual([[], []]);
 });
 
+test('what viewers have seen of one canvas is kept when the other one never began', async () => {
+  const studio = await startGoingLive('youtube', 'twitter');
+  const { streaming, online, choose, signal, obs } = studio;
+  studio.switchToDualOutput();
+  const start = vi.mocked(obs.NodeObs.OBS_service_startStreaming);
+  start.mockImplementation(canvas => {
+    if (canvas === 'horizontal') setImmediate(signal, canvas, 'starting start');
+  });
+  const attempt = streaming.goLive(
+    choose({ youtube: { display: 'horizontal' }, twitter: { display: 'vertical' } }),
+  );
+  await vi.waitFor(() => expect(start).toHaveBeenLastCalledWith('vertical'));
+  signal('vertical', 'stop', -2);
+  signal('horizontal', 'stop');
+  await attempt;
+  // It waits until the platforms have heard.
+  await streaming.endStream();
+  expect(online.twitter.broadcasts).toMatchObject([{ hasEnded: true }]);
+  expect(online.youtube.broadcasts.size).toBe(1);
+});
+
 test('a declined start prepares nobody', async () => {
   const { streaming, settings, online, boxes, choose } = await startGoingLive('twitter');
   settings.setSettingValue('General', 'WarnBeforeStartingStream', true);

@@ -23,6 +23,9 @@ export class StreamOutputs {
   /** As it was at the start: a logout can end the mode while both streams run. */
   isDual = false;
 
+  /** The canvases whose server has taken the stream, also when the other one never began. */
+  readonly sent = new Set<CanvasDisplay>();
+
   /** Of the streams that have not stopped, from the order to start on. */
   private statuses = new Map<CanvasDisplay, EStreamingState>();
   /** What the vertical stream does once the horizontal one has done it. */
@@ -36,6 +39,7 @@ export class StreamOutputs {
   /** In dual output a canvas that is not named stays silent. */
   start(canvases: readonly CanvasDisplay[]) {
     const { contexts } = this.videoSettingsService;
+    this.sent.clear();
     this.isDual = this.streamingService.views.isDualOutputMode;
     this.statuses = new Map([[this.isDual ? canvases[0] : 'horizontal', Starting]]);
     this.verticalWaitsTo = this.isDual && canvases.length > 1 ? 'start' : null;
@@ -65,6 +69,7 @@ export class StreamOutputs {
     const canvas = service === 'vertical' ? 'vertical' : 'horizontal';
     const status = statusAfter[signal];
     if (status && this.statuses.get(canvas) !== Ending) this.statuses.set(canvas, status);
+    if (signal === EOBSOutputSignal.Start) this.sent.add(canvas);
     if (signal === EOBSOutputSignal.Stop) {
       this.statuses.delete(canvas);
       // Neither goes on alone.

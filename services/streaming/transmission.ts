@@ -8,6 +8,7 @@ import {
 } from 'services/platforms';
 import type { OutputSettingsService } from 'services/settings/output';
 import type { StreamSettingsService } from 'services/settings/streaming';
+import type { CanvasDisplay } from 'services/video/canvas-display';
 import type { WindowsService } from 'services/windows';
 import { keepDisplayAwake } from 'shell/client/display-sleep';
 import { describeFailure } from 'util/requests';
@@ -39,9 +40,8 @@ export class Transmission {
   /** Settled when the platforms have heard of the end of the last stream. */
   platformsTold: Promise<unknown> = Promise.resolve();
 
-  /** Of the stream that runs. */
-  private platforms: PlatformName[] = [];
-  private hasBeenLive = false;
+  /** Of the stream that runs, each with its canvases. */
+  private platforms = new Map<PlatformName, CanvasDisplay[]>();
   /** They may have begun a broadcast for a stream that hasn't started yet. */
   private readonly prepared = new Set<PlatformName>();
   /** A stop that comes while a start still waits counts for what would follow, too. */
@@ -125,7 +125,6 @@ export class Transmission {
   }
 
   onLive() {
-    this.hasBeenLive = true;
     this.resolveStartStreaming();
   }
 
@@ -135,10 +134,12 @@ export class Transmission {
     this.targets.forgetRelay();
     this.leftOut = [];
     this.isWanted = false;
-    const { hasBeenLive } = this;
-    this.hasBeenLive = false;
-    this.platformsTold = this.bidFarewell(this.platforms.splice(0), service =>
-      hasBeenLive ? service.afterStopStream?.() : service.endBroadcast?.(),
+    const { platforms, outputs } = this;
+    this.platforms = new Map();
+    this.platformsTold = this.bidFarewell([...platforms.keys()], service =>
+      platforms.get(service.platform)?.some(canvas => outputs.sent.has(canvas))
+        ? service.afterStopStream?.()
+        : service.endBroadcast?.(),
     );
   }
 
@@ -206,12 +207,17 @@ export class Transmission {
     this.leftOut = enabledPlatforms.filter(
       platform => comeFromDestinations && !getPlatformService(platform).streamTarget,
     );
-    this.platforms = enabledPlatforms.filter(platform => !this.leftOut.includes(platform));
-    for (const platform of this.platforms) this.prepared.delete(platform);
+    const sent = enabledPlatforms.filter(platform => !this.leftOut.includes(platform));
+    const canvasesOf = (platform: PlatformName) =>
+      canvases.filter(canvas =>
+        routes[canvas].destinations.some(destination => destination.platform === platform),
+      );
+    this.platforms = new Map(sent.map(platform => [platform, canvasesOf(platform)]));
+    for (const platform of sent) this.prepared.delete(platform);
   }
 
   private tellPlatforms() {
-    for (const platform of this.platforms) {
+    for (const platform of this.platforms.keys()) {
       getPlatformService(platform)
         .afterGoLive()
         .catch(failure =>
