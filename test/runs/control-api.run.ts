@@ -155,7 +155,7 @@ test('a conversion outlasts the Developer page, and clients come back after it',
   await read('DualOutputService', 'convertSingleOutputToDualOutputCollection()');
   await showCategory(settings, 'Developer');
   await press('Assign');
-  await answerBox(await studio.page('main'), 'Successfully converted', 'OK');
+  await answerBox(settings, 'Successfully converted', 'OK');
   const client = await ApiClient.connect(apiPort);
   const { nodes } = await eventually(() => client.call('ScenesService', 'activeScene'));
   expect(nodes).toMatchObject([{ display: 'horizontal' }, { display: 'horizontal' }]);
@@ -163,7 +163,7 @@ test('a conversion outlasts the Developer page, and clients come back after it',
   await read('DualOutputService', 'convertSingleOutputToDualOutputCollection()');
   const overlay = join(makeFolder(), 'Plain.overlay');
   await read('CollectionToolsService', `actions.convertAndExport('gone', false, '${overlay}')`);
-  await answerBox(await studio.page('main'), `to ${overlay}`, 'OK');
+  await answerBox(settings, `to ${overlay}`, 'OK');
   expect(existsSync(overlay)).toBe(true);
 
   await studio.close();
