@@ -104,6 +104,16 @@ export class Renderer {
     return state?.kind === 'input' && state.isWithheld ? null : this.picture(handle, view);
   }
 
+  /** What the whole canvas looks like with that object: where this is empty, it is black. */
+  private onCanvas(handle: Handle | null, view: View): Bitmap | null {
+    if (handle === null) return null;
+    const { width, height } = sizeOfCanvas(view.context);
+    const name = `${handle} ${view.context.contextId} ${view.mode} canvas`;
+    const surface = this.surfaces.get(name, width, height);
+    this.compositor.compose(surface, this.layers(handle, view));
+    return surface.bitmap;
+  }
+
   /** What to draw onto a canvas to see the object there. */
   private layers(handle: Handle | null, view: View): Layer[] {
     const state = handle === null ? undefined : this.model.sources.get(handle);
@@ -151,8 +161,8 @@ export class Renderer {
     if (progress >= 1) return this.layers(towards.source, view);
     const size = sizeOfCanvas(view.context);
     return transitionLayers(state.type, {
-      from: this.picture(state.shown, view),
-      to: this.picture(towards.source, view),
+      from: this.onCanvas(state.shown, view),
+      to: this.onCanvas(towards.source, view),
       progress,
       settings: state.settings,
       ...size,
