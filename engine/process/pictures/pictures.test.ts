@@ -52,6 +52,24 @@ test('a canvas shows the scenes of its program, at any depth, and each change of
   studio.input(1, 'color_source', { color: red, width: 100, height: 50 });
 });
 
+test('a scene that is edited for later looks as it will on air', async () => {
+  const multiply = 4;
+  studio.scene(12, [
+    { source: 1, blendingMode: multiply },
+    { source: 2, x: 100 },
+  ]);
+  const state = { name: 'edited', type: 'cut_transition', settings: {}, shown: 12, towards: null };
+  studio.put(13, { kind: 'transition', ...state });
+  studio.program(13);
+  for (const source of [null, 13]) {
+    const picture = await (await studio.watch({ source }))();
+    expect([20, 120].map(x => pixelAt(picture, x, 20))).toEqual([
+      [0, 0, 0],
+      [0, 255, 0],
+    ]);
+  }
+});
+
 test('pages of other origins and without the secret get nothing', async () => {
   for (const [secret, origin] of [
     ['wrong', 'http://studio.localhost'],
