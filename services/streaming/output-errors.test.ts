@@ -39,10 +39,14 @@ test.each([
 });
 
 test('each output has one box; its later errors are only reported', async () => {
-  const { streaming, stream, recording, boxes, press, logIn, sent } = await startOutputs();
+  const outputs = await startOutputs();
+  const { streaming, stream, recording, boxes, press, logIn, sent } = outputs;
   logIn('twitch');
+  // It closes, and what it has shown would no longer ask for attention.
+  outputs.getService<SettingsService>('SettingsService').showSettings('Output');
   const reports = collect(streaming.streamErrorCreated);
   stream('stop', { code: -4, error: JSON.stringify({ platform: 'tiktok', code: 5 }) });
+  expect(boxes.boxes).toMatchObject([{ windowId: 'main' }]);
   await press('More');
   stream('stop', { code: -4, error: 'It broke' });
   recording('stop', { code: -7 });

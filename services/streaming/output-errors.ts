@@ -87,10 +87,11 @@ export class OutputErrors {
     const { name, title } = outputTexts[info.type]();
     const messages = this.describe(info, name);
     this.open.add(info.type);
+    // First, so that the window which stays shows the box and asks for attention.
+    void this.windowsService.closeChildWindow();
     void this.show(title, messages, this.findOffer(info)).finally(() => {
       this.open.delete(info.type);
     });
-    void this.windowsService.closeChildWindow();
     if (info.type === EOBSOutputType.Streaming || !this.userService.isLoggedIn) {
       streamErrorCreated.next(messages.report);
     }
