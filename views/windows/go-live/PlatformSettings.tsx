@@ -4,6 +4,7 @@ import { getChangedParams } from 'util/records';
 import { SwitchInput } from 'views/shared/inputs';
 import styles from './GoLive.module.css';
 import { useGoLiveSettings } from './go-live-settings-module';
+import { MessageLayout } from './MessageLayout';
 import { platformForms } from './platforms';
 import { CommonPlatformFields } from './platforms/CommonPlatformFields';
 import { Section } from './Section';
@@ -79,8 +80,11 @@ export function PlatformSettings() {
   // While live, no platform can be switched off, so one that fails must not keep the others from a change.
   const unread = isUpdateMode ? error?.platform : undefined;
   const platforms = enabledPlatforms.filter(name => name !== unread);
-  const hidesForms = error && !(unread && platforms.length > 0);
-  if (hidesForms || isLoading) return null;
+  if (isLoading || (error && !(unread && platforms.length > 0))) return null;
+  if (platforms.length === 0) {
+    const note = $t('Your own servers take no title or description.');
+    return isUpdateMode ? <MessageLayout type="info" message={note} /> : null;
+  }
   return (
     <>
       {hasCommonFields && <AdvancedSettingsSwitch />}
