@@ -164,7 +164,7 @@ test('Appearance, Virtual Webcam and the conversion do what they say', async () 
   await page.getByRole('menuitem', { name: 'Scene Collections' }).click();
   await page.getByRole('main', { name: 'Scene Collections' }).waitFor();
   await button(page, 'Convert').click();
-  await answerBox(await studio.page('main'), 'Successfully converted', 'OK');
+  await answerBox(page, 'Successfully converted', 'OK');
   await becomes('SceneCollectionsService', 'activeCollection.name', 'Copy of Scenes - Converted');
 });
 

@@ -138,7 +138,7 @@ test('the code window saves the chosen alert’s code over the settings as they 
   await answerBox(editor.page, 'Your code is not saved', 'Cancel');
   const main = await studio.page('main');
   await main.locator('button.icon-close').click();
-  await answerBox(main, 'The changes in "Custom Code" are not saved', 'Cancel');
+  await answerBox(dialog.page, 'The changes in "Custom Code" are not saved', 'Cancel');
   const fields = { one: { label: 'One', type: 'textfield', value: 'a' } };
   await writeCode(editor, 'Custom Fields', JSON.stringify(fields));
   await editor.button('Save').click();
