@@ -86,6 +86,25 @@ test('the Menu key opens the menu of the row that the keys are at', async () => 
   await selects('Back');
 });
 
+test('a click on a name is no click on the icon that comes there', async () => {
+  const icon = sources.row('Back').getByRole('button', { name: 'Hide/Unhide' });
+  await sources.row('Back').hover();
+  await icon.click({ trial: true });
+  const { x, y } = (await icon.boundingBox())!;
+  await page.mouse.move(0, 0);
+  const session = await page.context().newCDPSession(page);
+  // The user is quicker than any machine.
+  const playAnimations = (playbackRate: number) =>
+    session.send('Animation.setPlaybackRate', { playbackRate });
+  await session.send('Animation.enable');
+  await playAnimations(0);
+  await page.mouse.click(x + 4, y + 4);
+  await playAnimations(1);
+  await session.detach();
+  await selects('Back');
+  expect(await readItem('Back')).toMatchObject({ visible: true });
+});
+
 test('a row is dropped into a closed folder, which opens when the item is selected elsewhere', async () => {
   await sources.drag('Front', 'into', 'Folder');
   await expect.poll(() => sources.readTitles(), patiently).toEqual(['Folder', 'Back']);
