@@ -1,5 +1,6 @@
 import { expect, test } from 'vitest';
 import { createClip } from './clip.fixture';
+import { countClips } from './count-clips';
 import { hasExtension } from './file-names';
 import { formatSecondsToHMS } from './format-seconds';
 import { placeClip } from './place-clip';
@@ -12,6 +13,14 @@ test.each([
   [3605, '1h 5s'],
   [3725, '1h 2m 5s'],
 ])('%d seconds read "%s"', (seconds, text) => expect(formatSecondsToHMS(seconds)).toBe(text));
+
+test.each([
+  [0, '0 clips'],
+  [1, '1 clip'],
+  [2, '2 clips'],
+])('%d clips are counted as "%s"', (count, text) =>
+  expect(countClips(Array(count).fill(createClip('x')))).toBe(text),
+);
 
 test('only the exact extension of the file’s own name counts', () => {
   const paths = ['a.mp4', '/x/a.b.mkv', 'a.MP4', 'mp4', '/x.mp4/a', 'C:\\x.mkv\\a', 'a.mp4.txt'];

@@ -10,6 +10,7 @@ import { IconButton } from 'views/shared/IconButton';
 import { showFileDialog } from 'views/shared/inputs';
 import { confirmAsync } from 'views/shared/modals';
 import { useController, useOnCreate } from 'views/store';
+import { countClips } from '../clips/count-clips';
 import { DialogHeader } from '../clips/DialogHeader';
 import { getFileName, splitPath } from '../clips/file-names';
 import { formatSecondsToHMS } from '../clips/format-seconds';
@@ -107,8 +108,7 @@ export function ExportFlow({
       <div className={styles.choices} inert={isExporting}>
         <div className={styles.line}>
           <span>
-            {formatSecondsToHMS(duration)} |{' '}
-            {$t('%{clipsAmount} clips', { clipsAmount: clips.length })}
+            {formatSecondsToHMS(duration)} | {countClips(clips)}
           </span>
           <OrientationToggle value={orientation} emitState={setOrientation} />
         </div>

@@ -9,6 +9,7 @@ import { Services } from 'views/services';
 import { Scrollable } from 'views/shared/Scrollable';
 import { useController, useOnCreate } from 'views/store';
 import { getCombinedClipsDuration } from '../ai-selection/clip-order';
+import { countClips } from '../clips/count-clips';
 import { DialogHeader } from '../clips/DialogHeader';
 import { formatSecondsToHMS } from '../clips/format-seconds';
 import { VideoPlayer } from '../clips/VideoPlayer';
@@ -79,7 +80,7 @@ export function PlatformSelect({ onClose, videoName, streamId }: PlatformSelectP
       />
       <button type="button" className={styles.summary} onClick={showFile}>
         <strong>{videoName}</strong>
-        {formatSecondsToHMS(getCombinedClipsDuration(clips))} | {clips.length} clips
+        {formatSecondsToHMS(getCombinedClipsDuration(clips))} | {countClips(clips)}
       </button>
       <div className={styles.columns}>
         <VideoPreview />

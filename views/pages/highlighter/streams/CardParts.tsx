@@ -7,6 +7,7 @@ import {
 import { $t } from 'services/i18n';
 import { LoadingBars } from 'views/shared/LoadingBars';
 import { ClipFan } from '../clips/ClipFan';
+import { countClips } from '../clips/count-clips';
 import { ScrubFrame } from '../clips/ScrubFrame';
 import { PlayButton } from '../preview/PlayButtons';
 import { isDetecting } from './detection';
@@ -60,7 +61,7 @@ export function RotatedClips({ clips }: { clips: HighlighterClip[] }) {
   return (
     <div className={styles.fan}>
       <ClipFan clips={clips} height={39.2} className={styles.fanned} />
-      <span className={styles.count}>{clips.length} clips</span>
+      <span className={styles.count}>{countClips(clips)}</span>
     </div>
   );
 }
