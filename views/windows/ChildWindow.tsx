@@ -75,7 +75,7 @@ export default function ChildWindow() {
     <ThemeRoot className={styles.window}>
       {ready ? <NamedView name="TitleBar" componentProps={{ windowId: 'child' }} /> : null}
       <div className={styles.content}>{ready ? <Dialogs /> : <NamedView name="Loader" />}</div>
-      <WindowEdges />
+      <WindowEdges outlined />
     </ThemeRoot>
   );
 }

@@ -30,7 +30,7 @@ export default function OneOffWindow() {
       <div className={styles.content}>
         {ready ? <NamedView name={componentName} whileLoading={<Waiting />} /> : <Waiting />}
       </div>
-      {resizable && !isFullScreen && <WindowEdges />}
+      {resizable && !isFullScreen && <WindowEdges outlined />}
     </ThemeRoot>
   );
 }
