@@ -63,10 +63,11 @@ export function RowTree(props: RowTreeProps) {
   const drag = useRowDrag({ ...props, places, openKeys, last: entries.at(-1) });
   const [cursor, setCursor] = useState<string | null>(null);
 
-  const isMeasured = height !== undefined;
+  // In a list without room even the first row would seem to need scrolling.
+  const hasRoom = Boolean(height);
   useEffect(() => {
-    if (reveal && isMeasured) tree.current?.scrollTo(reveal);
-  }, [reveal, isMeasured]);
+    if (reveal && hasRoom) tree.current?.scrollTo(reveal);
+  }, [reveal, hasRoom]);
 
   /** The frame takes no keys itself, and Tab goes on from it into the list. */
   function leaveKeys() {
