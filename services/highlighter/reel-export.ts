@@ -5,6 +5,7 @@ import { logFeatureError } from 'shell/client/error-reports';
 import { pmap } from 'util/pmap';
 import { throttle } from 'util/time';
 import type { ClipLoader } from './clip-loader';
+import { fileExists } from './file-helpers';
 import { EExportStep, EOrientation, type ExportOptions, type HighlighterClip } from './models';
 import { RenderingClip } from './rendering/rendering-clip';
 import { HighlighterPart } from './service-part';
@@ -104,6 +105,9 @@ export class ReelExport extends HighlighterPart {
     if (renderingClips.length === 0) {
       throw new Refusal($t('Please select at least one clip to export a video'));
     }
+    // Else the sound of all clips would be read first.
+    const { musicEnabled, musicPath } = this.views.audio;
+    if (musicEnabled && musicPath && !fileExists(musicPath)) throw refuseFile(musicPath);
     const exportOptions = await this.chooseOptions(renderingClips, isPreview, shape);
     const { startRendering } = await import('./rendering/start-rendering');
     const { exportInfo, audio, transition, transitionDuration, useAiHighlighter } = this.views;
@@ -149,5 +153,8 @@ async function openBookend(path: string) {
   const failure = await clip.init().catch(error => error);
   if (!failure && !clip.deleted) return [clip];
   console.warn(`The video ${path} can't be read:`, failure);
-  throw new Refusal($t('An error occurred while reading %{file}', { file: basename(path) }));
+  throw refuseFile(path);
 }
+
+const refuseFile = (path: string) =>
+  new Refusal($t('An error occurred while reading %{file}', { file: basename(path) }));

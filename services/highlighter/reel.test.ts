@@ -60,7 +60,7 @@ test('a reel has the enabled clips in their order, the intro only when wide, and
   expect((await exportReel(false, 'stream')).names).toBe('c');
 });
 
-test('clips that have gone bad are left out and named; with none left, or a bad intro, the export says so', async () => {
+test('clips that have gone bad are left out and named; with none left, a bad intro or no music, the export says so', async () => {
   const { highlighter, state, files, exportReel } = await startExports();
   highlighter.addClips(
     Object.values(files).map(path => ({ path })),
@@ -86,6 +86,12 @@ test('clips that have gone bad are left out and named; with none left, or a bad 
     const error = expect.stringContaining(basename(path));
     expect(state.export).toMatchObject({ exporting: false, error });
   }
+  highlighter.setVideo({ intro: { path: files.c, duration: 1 } });
+  highlighter.setAudio({ musicEnabled: true, musicPath: files.b });
+  expect((await exportReel()).names).toBeUndefined();
+  expect(state.export).toMatchObject({ exporting: false, error: expect.stringContaining('b.mp4') });
+  highlighter.setAudio({ musicEnabled: false });
+  expect((await exportReel()).names).toBe('c');
 });
 
 const video = { title: 'Reel', description: '', privacyStatus: 'public' } as const;
