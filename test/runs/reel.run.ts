@@ -267,8 +267,17 @@ test('the reel is exported with "Cube" and music', exportLimit, async () => {
   await expectReel(wide, [1280, 720]);
 });
 
+/** The dialog goes with the page, and the next one finds the reel again. */
+async function leaveForAnotherPage() {
+  await call('NavigationService', 'navigate', 'RecordingHistory');
+  await clips.dialog.waitFor({ state: 'hidden' });
+  await call('NavigationService', 'navigate', 'Highlighter');
+  await clips.button('Export').click();
+}
+
 test('YouTube and the storage get the bytes of the file; a failure is told, and a share is used again', async () => {
   const bytes = readFileSync(wide);
+  await leaveForAnotherPage();
   const answer = online.hold('PUT /upload/youtube/v3/videos');
   await press('Publish');
   await answer.arrived;
@@ -276,11 +285,8 @@ test('YouTube and the storage get the bytes of the file; a failure is told, and 
   // Neither a click beside it nor a change of the library takes it away.
   await clips.clickBackdrop();
   await call('HighlighterService', 'enableClip', added, true);
-  // Nor does another page: it is found again, under its name.
-  await call('NavigationService', 'navigate', 'RecordingHistory');
-  await clips.dialog.waitFor({ state: 'hidden' });
-  await call('NavigationService', 'navigate', 'Highlighter');
-  await clips.button('Export').click();
+  // Nor does another page.
+  await leaveForAnotherPage();
   await clips.dialog.getByRole('heading', { name: 'Upload Progress' }).waitFor();
   await clips.dialog.getByText('Wide reel').waitFor();
   answer.release();

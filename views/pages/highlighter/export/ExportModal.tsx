@@ -1,5 +1,6 @@
 import { useEffect, useState } from 'react';
 import { useStoreState } from 'views/hooks/use-store-state';
+import { Services } from 'views/services';
 import { useController, useOnCreate } from 'views/store';
 import { splitPath } from '../clips/file-names';
 import { PlatformSelect } from '../publish/PlatformSelect';
@@ -15,7 +16,7 @@ interface ExportModalProps {
 
 /** Makes one video of the enabled clips, and then offers to publish it. */
 export function ExportModalProvider(props: ExportModalProps) {
-  const controller = useOnCreate(() => new ExportController());
+  const controller = useOnCreate(() => new ExportController(props.streamId));
   return (
     <ExportModalCtx value={controller}>
       <ExportModal close={props.close} streamId={(controller.resumed ?? props).streamId} />
@@ -42,7 +43,9 @@ function ExportModal({ close, streamId }: ExportModalProps) {
   useEffect(
     () => () => {
       controller.dismissError();
-      if (!isUploading()) controller.resetExportedState();
+      // Who leaves for another page, as to connect YouTube, comes back to the finished reel.
+      const isClosed = Services.NavigationService.state.currentPage === 'Highlighter';
+      if (isClosed && !isUploading()) controller.resetExportedState();
     },
     [controller],
   );

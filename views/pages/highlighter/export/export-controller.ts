@@ -10,14 +10,18 @@ let lastStarted: { streamId?: string; orientation: EOrientation } | undefined;
 /** What the views of one opening of the export dialog ask of the worker. */
 export class ExportController {
   /**
-   * An export and its upload go on when the user leaves the page. The next opening is theirs, unless
-   * the finished reel is no longer what the clips would give.
+   * An export and its upload go on when the user leaves the page. The next opening is theirs, and then
+   * that of the finished reel, unless it is no longer what these clips would give.
    */
-  readonly isResuming =
-    this.exportInfo.exporting ||
-    (this.exportInfo.exported && !this.exportInfo.outdated) ||
-    isUploading();
-  readonly resumed = this.isResuming ? lastStarted : undefined;
+  readonly isResuming: boolean;
+  readonly resumed: typeof lastStarted;
+
+  constructor(streamId?: string) {
+    const { exporting, exported, outdated } = this.exportInfo;
+    const isFinished = exported && !outdated && lastStarted?.streamId === streamId;
+    this.isResuming = exporting || isFinished || isUploading();
+    this.resumed = this.isResuming ? lastStarted : undefined;
+  }
 
   get service() {
     return Services.HighlighterService;
