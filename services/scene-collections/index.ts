@@ -378,8 +378,12 @@ export class SceneCollectionsService extends Service {
       const nodes = scene.getNodes().filter(({ display }) => display === 'vertical');
       if (assignToHorizontal) for (const node of nodes) node.setDisplay('horizontal');
       else {
-        // First, since they could hold horizontal nodes too.
-        for (const node of nodes) if (node.isFolder()) node.ungroup();
+        const parents = new Map(nodes.map(({ id, parentId }) => [id, parentId]));
+        const findKeptFolder = (id: string): string =>
+          parents.has(id) ? findKeptFolder(parents.get(id)!) : id;
+        // First, since the folders could hold horizontal nodes too.
+        const kept = scene.getNodes().filter(({ id }) => !parents.has(id));
+        scene.setParents(kept.map(({ id, parentId }) => [id, findKeptFolder(parentId)]));
         scene.removeNodes(nodes);
       }
     }

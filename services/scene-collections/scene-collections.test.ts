@@ -422,6 +422,11 @@ test.each([
     removed.createAndAddSource('Block', 'color_source');
     dualOutput.convertSingleOutputToDualOutputCollection();
     removed.remove();
+    // The horizontal item goes into the vertical folder, and outlasts it.
+    const folder = scene.getFolders().find(({ display }) => display === 'vertical')!;
+    scene.setParents([
+      [scene.getItems().find(({ display }) => display !== 'vertical')!.id, folder.id],
+    ]);
     const nodeMaps = structuredClone(collections.sceneNodeMaps);
     const original = studio.activeId();
     let openAtSwitchOff: string | undefined;
