@@ -167,6 +167,7 @@ export class DesktopWindow extends NativeWindow {
     client.ConfigureWindow(this.id, { width, height });
     const { owner, isPart } = this.look;
     if (owner) this.server.writeNumbers(this.id, 'WM_TRANSIENT_FOR', 'WINDOW', [owner]);
+    if (owner && !isPart) this.tellThatItIsDialog();
     // The user has never touched it, so it doesn't take the keys.
     if (isPart) this.server.writeNumbers(this.id, '_NET_WM_USER_TIME', 'CARDINAL', [0]);
     client.MapWindow(this.id);
@@ -174,6 +175,12 @@ export class DesktopWindow extends NativeWindow {
     if (!isPart) return this.focus();
     this.tellOfLostFocus();
     this.sinkToOwner().catch(() => {});
+  }
+
+  /** Else a desktop that tiles its windows would lay it beside its owner, and shrink that. */
+  private tellThatItIsDialog() {
+    const type = this.server.atom('_NET_WM_WINDOW_TYPE_DIALOG');
+    this.server.writeNumbers(this.id, '_NET_WM_WINDOW_TYPE', 'ATOM', [type]);
   }
 
   /** A minimized window is unmapped already, so the window manager has to be told. */

@@ -374,6 +374,10 @@ describe('windows on a display', () => {
     const owner = await open(shell, 'main', { show: true });
     const dialog = await open(shell, 'child', { show: true, owner });
     await eventually(() => expect(dialog.state.focused).toBe(true));
+    // By that a desktop which tiles its windows leaves the owner its place.
+    const type = await tool('xprop', '-id', idOf(dialog), '_NET_WM_WINDOW_TYPE');
+    expect(type).toContain('_NET_WM_WINDOW_TYPE_DIALOG');
+    await eventually(() => expect(dialog.state.focused).toBe(true));
     dialog.minimize();
     await eventually(() => {
       for (const { state } of [owner, dialog]) expect(state.minimized).toBe(true);
