@@ -61,6 +61,7 @@ function Sections({ options, chosen, isAsking, onChoose }: SectionsProps) {
     return isAsking && value === chosenAtDesktop ? $t('Your desktop asks what to show') : undefined;
   };
   const selected = findChosen(options, chosen);
+  const listsAllWindows = options.every(({ value }) => value !== chosenAtDesktop);
   return Object.entries(getHeadings()).map(([type, heading]) => {
     const ofType = options.filter(option => option.type === type);
     return (
@@ -76,10 +77,15 @@ function Sections({ options, chosen, isAsking, onChoose }: SectionsProps) {
               onClick={() => onChoose(option.value)}
             />
           ))}
-          {ofType.length === 0 && (
+          {ofType.length === 0 && listsAllWindows && (
             <p className="whisper">{$t('No other program has a window open.')}</p>
           )}
         </div>
+        {type === 'window' && !listsAllWindows && (
+          <p className="whisper">
+            {$t('Programs made for Wayland are not listed. Capture them by “Screen or window…”.')}
+          </p>
+        )}
       </section>
     );
   });
