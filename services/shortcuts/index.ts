@@ -39,7 +39,10 @@ export class ShortcutsService extends Service {
       if (event.defaultPrevented || takesKeys(event.target)) return;
       if (this.navigationService.state.currentPage !== 'Studio') return;
       if (this.appService.state.loading) return;
-      handlers.get(ShortcutsService.getShortcutName(event))?.();
+      const name = ShortcutsService.getShortcutName(event);
+      // The browser would select all texts too, also that of a question which is asked later.
+      if (name === 'CTRL+A') event.preventDefault();
+      handlers.get(name)?.();
     };
     if (getStartRecord().platform === 'darwin') return () => undefined; // the menu bar has these keys
     document.addEventListener('keydown', onKeyDown);

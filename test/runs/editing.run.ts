@@ -95,6 +95,11 @@ test('the keys do the same, and paste a file that another program has copied', a
   await itemsAre(2);
   await keyboard.press('Control+a');
   await expect.poll(countSelected).toBe(2);
+  await keyboard.press('Delete');
+  const question = preview.page.getByRole('dialog').filter({ hasText: 'remove these 2 items?' });
+  await question.waitFor();
+  expect(await studio.evaluate('main', 'String(getSelection())')).toBe('');
+  await question.getByRole('button', { name: 'Cancel' }).click();
 
   const picture = createCanvas(100, 100);
   Object.assign(picture.getContext('2d'), { fillStyle: `rgb(${green})` }).fillRect(0, 0, 100, 100);
