@@ -1,3 +1,4 @@
+import cx from 'classnames';
 import { $t } from 'services/i18n';
 import type { PlatformName } from 'services/platforms/platform-names';
 import { getChangedParams } from 'util/records';
@@ -20,13 +21,14 @@ function onlyChanges<T extends object>(shown: T, apply: (changes: Partial<T>) =>
 
 function AdvancedSettingsSwitch() {
   const { lifecycle, isLoading, isAdvancedMode, switchAdvancedMode } = useGoLiveSettings();
-  if (lifecycle !== 'prepopulate' && lifecycle !== 'waitForNewSettings') return null;
+  // It keeps its place, or the form would jump at the click that starts the stream.
+  const isOffered = lifecycle === 'prepopulate' || lifecycle === 'waitForNewSettings';
   return (
     <SwitchInput
       name="advancedMode"
       label={$t('Additional Settings')}
       layout="horizontal"
-      className={styles.advancedSwitch}
+      className={cx(styles.advancedSwitch, !isOffered && styles.away)}
       value={isAdvancedMode}
       onChange={switchAdvancedMode}
       debounce={200}
