@@ -39,6 +39,8 @@ function Box({ box }: { box: OpenMessageBox }) {
   const harmlessButton = useFocusInside<HTMLButtonElement>();
   const messageId = useId();
   const primaryId = buttons.length === 1 ? 0 : buttons.findIndex((_, id) => id !== cancelId);
+  // As in every dialog: what does nothing stands at the left.
+  const ids = [...buttons.keys()].sort((a, b) => Number(b === cancelId) - Number(a === cancelId));
   const answer = (button: number) => Services.MessageBoxesService.actions.answer(box.id, button);
   return (
     <Modal
@@ -53,15 +55,15 @@ function Box({ box }: { box: OpenMessageBox }) {
         </span>
       }
       onCancel={() => answer(cancelId)}
-      footer={buttons.map((label, id) => (
+      footer={ids.map(id => (
         <Button
-          key={label}
+          key={id}
           ref={id === cancelId ? harmlessButton : undefined}
           type={id === primaryId ? 'primary' : 'default'}
           aria-describedby={messageId}
           onClick={() => answer(id)}
         >
-          {label}
+          {buttons[id]}
         </Button>
       ))}
     >
