@@ -12,6 +12,7 @@ interface HelpTipProps {
   position?: CSSProperties;
   /** The side of the box that has the arrow. */
   tipPosition?: 'left' | 'right';
+  /** At the top it points up; else to that side. */
   arrowPosition?: 'top' | 'bottom';
   children?: ReactNode;
 }
@@ -22,6 +23,7 @@ export function HelpTip({ dismissableKey, title, position, children, ...arrow }:
   if (!isShown) return null;
   const looks = {
     [styles.arrowRight]: arrow.tipPosition === 'right',
+    [styles.arrowTop]: arrow.arrowPosition === 'top',
     [styles.arrowBottom]: arrow.arrowPosition === 'bottom',
   };
   return (

@@ -19,6 +19,3 @@ export const PanelSpacer = () => <span className="flex--grow" />;
 export const EmptyList = ({ children }: { children: ReactNode }) => (
   <p className={styles.empty}>{children}</p>
 );
-
-/** A help tip lies beside the title, and never beyond its element. */
-export const tipPosition = { top: -4, left: 'clamp(0px, 100% - 260px, 112px)', maxWidth: '100%' };

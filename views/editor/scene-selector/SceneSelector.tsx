@@ -7,11 +7,14 @@ import { DisplayToggle } from 'views/shared/DisplayToggle';
 import { HelpTip } from 'views/shared/HelpTip';
 import { IconButton } from 'views/shared/IconButton';
 import { createElementView } from '../elements/use-base-element';
-import { PanelHeader, PanelSpacer, tipPosition } from '../panel/Panel';
+import { PanelHeader, PanelSpacer } from '../panel/Panel';
 import { RowTree } from '../panel/RowTree';
 import { RowActions, RowButton, RowTitle } from '../panel/row-parts';
 import { CollectionDropdown } from './CollectionDropdown';
 import { removeScene, showSceneMenu } from './scene-actions';
+
+/** Under the title, which it tells the user to click. */
+const tipPosition = { top: 32, left: 0, maxWidth: '100%' };
 
 const TreeNode = memo(({ sceneId }: { sceneId: string }) => {
   const name = useStoreState(() => Services.ScenesService.state.scenes[sceneId]?.name ?? '');
@@ -89,6 +92,7 @@ function SceneSelector() {
       <HelpTip
         title={$t('Scene Collections')}
         dismissableKey="SceneCollectionsHelpTip"
+        arrowPosition="top"
         position={tipPosition}
       >
         {$t(

@@ -7,12 +7,15 @@ import { HelpTip } from 'views/shared/HelpTip';
 import { Translate } from 'views/shared/Translate';
 import { useController, useOnCreate } from 'views/store';
 import { createElementView } from '../elements/use-base-element';
-import { EmptyList, tipPosition } from '../panel/Panel';
+import { EmptyList } from '../panel/Panel';
 import { RowTree } from '../panel/RowTree';
 import { SourceSelectorController, SourceSelectorCtx } from './controller';
 import { getFolderIcon, getTreeShape, type TreeShape } from './node-data';
 import { StudioControls } from './StudioControls';
 import { TreeNode } from './TreeNode';
+
+/** At the icon of the first row, where a new folder stands. */
+const tipPosition = { top: 32, left: 40, maxWidth: 'calc(100% - 40px)' };
 
 const FolderHelpTip = () => (
   <HelpTip
