@@ -285,6 +285,9 @@ test('YouTube and the storage get the bytes of the file; a failure is told, and 
   // Neither a click beside it nor a change of the library takes it away.
   await clips.clickBackdrop();
   await call('HighlighterService', 'enableClip', added, true);
+  // The studio's end would, and asks first.
+  await main.locator('[data-name=title-bar]').getByTitle('Close').click();
+  await answerBox(main, 'still being exported or uploaded', 'Cancel');
   // Nor does another page.
   await leaveForAnotherPage();
   await clips.dialog.getByRole('heading', { name: 'Upload Progress' }).waitFor();

@@ -14,9 +14,14 @@ async function confirmClosing(message: string) {
 
 /** The whole studio closes with the main window. */
 function* listStudioQuestions() {
-  const { StreamingService, WindowsService } = Services;
+  const { HighlighterService, StreamingService, WindowsService } = Services;
   if (StreamingService.views.isStreaming) {
     yield () => confirmClosing($t('Are you sure you want to exit while live?'));
+  }
+  const { exportInfo, uploadInfo } = HighlighterService.views;
+  if (exportInfo.exporting || uploadInfo.some(({ uploading }) => uploading)) {
+    yield () =>
+      confirmClosing($t('Your highlight video is still being exported or uploaded. Close anyway?'));
   }
   for (const { isUnsaved, title: window = '' } of Object.values(WindowsService.state)) {
     if (!isUnsaved) continue;
