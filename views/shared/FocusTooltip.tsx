@@ -19,6 +19,8 @@ export function FocusTooltip(props: TooltipProps) {
       open={isOpen}
       onOpenChange={open => setOpen(open && isMeant())}
       trigger={['hover', 'focus']}
+      // By the kit's own name for it, a button of ours would pass for one of the kit and lose its look.
+      openClassName="has-tooltip"
       getPopupContainer={element =>
         element.closest<HTMLElement>('[data-tooltips]') ??
         getPopupContainer?.(element) ??
