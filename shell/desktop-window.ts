@@ -2,6 +2,7 @@ import { type AtomName, reply, type XServer } from 'util/desktop/x-server';
 import { sleep } from 'util/time';
 import x11 from 'x11';
 import { NativeWindow, type WindowLook } from './native-window';
+import { moveInSway } from './sway';
 import type { Bounds } from './types';
 
 /** Of WM_NORMAL_HINTS: place and size as the user wants them, limits, gravity. */
@@ -29,6 +30,8 @@ const iconic = 3;
 /** Orders come from the user: the window manager must not hold them back. */
 const fromUser = 2;
 const settleMilliseconds = 10;
+/** The first can come too early. Later ones ask for a place where the desktop lets no window go. */
+const mostMoves = 3;
 /** Where windows can be translucent. */
 const opaque = 0xff_00_00_00;
 
@@ -43,6 +46,9 @@ export class DesktopWindow extends NativeWindow {
   private above = false;
   /** Its bounds while it is neither maximized nor full screen. */
   private normal = this.state.bounds;
+  /** Where it was told to go, in pixels of the screen. */
+  private place = { x: 0, y: 0 };
+  private movesLeft = 0;
   private activeWindow = 0;
   /** Counts showing and hiding, of which the last one holds. */
   private turn = 0;
@@ -126,6 +132,8 @@ export class DesktopWindow extends NativeWindow {
     const [x, y, width, height] = this.pixels(wanted);
     if (this.state.visible && !this.look.resizable) this.writeHints(wanted);
     this.server.client.ConfigureWindow(this.id, { x, y, width, height });
+    this.place = { x, y };
+    this.movesLeft = mostMoves;
     this.normal = wanted;
     if (!this.hasAppeared) this.change({ bounds: wanted });
   }
@@ -156,6 +164,7 @@ export class DesktopWindow extends NativeWindow {
 
   private appear() {
     this.appeared = this.turn;
+    this.movesLeft = mostMoves;
     const { client, root } = this.server;
     const [x, y, width, height] = this.pixels(this.normal);
     this.writeHints(this.normal);
@@ -251,6 +260,7 @@ export class DesktopWindow extends NativeWindow {
     // Not taken over by the window manager yet, or hidden meanwhile.
     if (managed === withdrawn || turn !== this.turn) return;
     const minimized = managed === iconic;
+    if (this.look.isPart && !minimized) this.keepPlace(position.destX, position.destY);
     // A window that fills half of the screen has only one of them.
     const maximized = maximizedStates.every(name => states.includes(this.server.atom(name)));
     const fullScreen = states.includes(this.server.atom('_NET_WM_STATE_FULLSCREEN'));
@@ -272,6 +282,13 @@ export class DesktopWindow extends NativeWindow {
           },
     });
     if (!maximized && !fullScreen) this.normal = this.state.bounds;
+  }
+
+  private keepPlace(x: number, y: number) {
+    const { place } = this;
+    if ((x === place.x && y === place.y) || this.movesLeft === 0) return;
+    this.movesLeft--;
+    moveInSway(this.id, place.x, place.y);
   }
 
   private pixels({ x, y, width, height }: Bounds): number[] {

@@ -1,4 +1,5 @@
-import { join } from 'node:path';
+import { existsSync, writeFileSync } from 'node:fs';
+import { delimiter, join } from 'node:path';
 import { type PrivateDisplay, startDisplay } from 'test/helpers/display';
 import { eventually } from 'test/helpers/eventually';
 import { makeFolder } from 'test/helpers/folder';
@@ -331,5 +332,19 @@ describe('on a display', () => {
     await eventually(() => expect(host.state.focused).toBe(true));
     await screen.at(400, 400).toBe(siteColor);
     expect(page.events).not.toContain('destroyed');
+  });
+
+  test('Sway, which lays it elsewhere, is told to move it back', async () => {
+    const command = join(makeFolder(), 'swaymsg');
+    const program = `touch "$0.done"; exec xdotool windowmove $(echo "$1" | tr -dc '0-9 ')`;
+    writeFileSync(command, `#!/bin/sh\n${program}\n`, { mode: 0o755 });
+    const page = await showPage();
+    await screen.at(599, 499).toBe(siteColor);
+    vi.stubEnv('PATH', join(command, '..') + delimiter + process.env.PATH);
+    vi.stubEnv('SWAYSOCK', 'played');
+    await screen.xdotool('windowmove', page.frame.native.id!, 1000, 100);
+    await eventually(() => expect(existsSync(`${command}.done`)).toBe(true));
+    vi.stubEnv('SWAYSOCK', '');
+    await screen.at(599, 499).toBe(siteColor);
   });
 });
