@@ -67,13 +67,15 @@ export function SettingsView({ emitSetView }: { emitSetView: EmitSetView }) {
       <header className={styles.header}>
         <div>
           <h1>{$t('Highlighter')}</h1>
-          {Services.UserService.views.hasNoService
-            ? $t(
-                'The highlighter allows you to clip the best moments from your livestream and edit them together into an exciting highlight video.',
-              )
-            : $t(
-                'The highlighter allows you to clip the best moments from your livestream and edit them together into an exciting highlight video you can upload directly to YouTube.',
-              )}
+          <p>
+            {Services.UserService.views.hasNoService
+              ? $t(
+                  'The highlighter allows you to clip the best moments from your livestream and edit them together into an exciting highlight video.',
+                )
+              : $t(
+                  'The highlighter allows you to clip the best moments from your livestream and edit them together into an exciting highlight video you can upload directly to YouTube.',
+                )}
+          </p>
         </div>
         {hasAi && (
           <Button type="primary" onClick={showStreams}>
