@@ -299,7 +299,7 @@ test('a Wayland desktop is asked what to capture; its files are refused with ano
   await isPressed(tile).toBe('false');
 
   await dropFiles(preview.page, [], preview.toPage(900, 900));
-  await answerBox(preview.page, 'Choose them with "Add Source"', 'OK');
+  await answerBox(dialog, 'Choose them with "Add Source"', 'OK');
 });
 
 test('without a display the picker says so', async () => {
