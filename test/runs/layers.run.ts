@@ -93,7 +93,7 @@ test('a right click copies and pastes, also in a dialog, which Escape then leave
 
 test.each([
   { name: 'Question', focused: 'No', keys: ['Escape'], result: '1' },
-  { name: 'Question', focused: 'No', keys: ['Shift+Tab', 'Enter'], result: '0' },
+  { name: 'Question', focused: 'No', keys: ['Tab', 'Enter'], result: '0' },
   { name: 'Confirm', focused: 'OK', keys: ['Enter'], result: 'true' },
   { name: 'Confirm', focused: 'OK', keys: ['Escape'], result: 'false' },
   { name: 'Alert', focused: 'Close', keys: ['Enter'], result: 'read' },
