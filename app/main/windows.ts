@@ -6,10 +6,12 @@ import type { Party } from './service-calls';
 /** The address of the page that a window of ours shows; it tells the page its role. */
 const addressOf = (windowId: string) => `/?windowId=${encodeURIComponent(windowId)}`;
 
+type Options = Omit<WindowOptions, 'url'>;
+
 /** Our windows by the `windowId` of their pages. The worker has a copy of all that is known of them. */
 export class Windows {
   private readonly windows = new Map<string, ShellWindow>();
-  private readonly opening = new Map<string, Promise<unknown>>();
+  private readonly opening = new Map<string, Promise<ShellWindow>>();
   private readonly shell: Promise<Shell>;
   private opened: Shell | null = null;
   private isReporting = false;
@@ -55,7 +57,14 @@ export class Windows {
     return this.opened?.windows ?? [];
   }
 
-  async open(windowId: string, options: Omit<WindowOptions, 'url'>): Promise<ShellWindow> {
+  /** Orders that come before it stands wait for it, also while it waits itself. */
+  open(windowId: string, options: Options, waitsFor?: Promise<unknown>): Promise<ShellWindow> {
+    const opened = Promise.resolve(waitsFor).then(() => this.openNow(windowId, options));
+    this.opening.set(windowId, opened);
+    return opened.finally(() => this.opening.delete(windowId));
+  }
+
+  private async openNow(windowId: string, options: Options): Promise<ShellWindow> {
     const shell = await this.shell;
     const window = await shell.openWindow({ ...options, url: addressOf(windowId) });
     this.windows.set(windowId, window);
@@ -75,9 +84,7 @@ export class Windows {
   /** For the worker, which learns of a failure as of a window that has closed. */
   async openFor({ windowId, options, refusesClosing }: OpenWindow) {
     try {
-      const opened = this.open(windowId, options);
-      this.opening.set(windowId, opened);
-      const window = await opened.finally(() => this.opening.delete(windowId));
+      const window = await this.open(windowId, options);
       if (refusesClosing) window.onCloseRequest(() => false);
     } catch (error) {
       this.log(`The window ${windowId} could not be opened:`, error);
@@ -86,8 +93,11 @@ export class Windows {
   }
 
   order(windowId: string, order: keyof WindowOrders, args: unknown[]) {
-    const window = this.windows.get(windowId);
-    if (window) (window[order] as (...args: unknown[]) => void)(...args);
+    const carryOut = (window?: ShellWindow) =>
+      window && (window[order] as (...args: unknown[]) => void)(...args);
+    const opening = this.opening.get(windowId);
+    if (opening) opening.then(carryOut, () => {});
+    else carryOut(this.windows.get(windowId));
   }
 
   orderOwn(window: ShellWindow, order: WindowOrder) {
