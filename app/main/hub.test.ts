@@ -3,7 +3,6 @@ import { MeterRelay } from './meter-relay';
 import { ServiceCalls } from './service-calls';
 import { Shutdown } from './shutdown';
 import { StateRelay } from './state-relay';
-import { Windows } from './windows';
 
 let sent: string[];
 
@@ -146,26 +145,4 @@ test('a window gets the levels of its own meters while it can be seen, and they 
   child.close();
   expect(sent).toEqual(['worker meter-channels-lost ["b"]', 'worker meter-channels-lost ["c"]']);
   expect(deliver()).toEqual([]);
-});
-
-test('what is ordered of a window that still waits is done once it stands', async () => {
-  const shown = { state: {}, onStateChanged() {}, onPageEnded() {}, onClosed() {}, show: vi.fn() };
-  const shell = {
-    onDisplaysChanged() {},
-    displays: () => [],
-    windows: [],
-    openWindow: () => shown,
-  };
-  const windows = new Windows(Promise.resolve(shell as never), party(0, 'worker'), () => {});
-  let goOn = () => {};
-  const waitsFor = new Promise<void>(resolve => {
-    goOn = resolve;
-  });
-  const opened = windows.open('child', {}, waitsFor);
-  windows.order('child', 'show', []);
-  await Promise.resolve();
-  expect(windows.child).toBeUndefined();
-  goOn();
-  await opened;
-  expect(shown.show).toHaveBeenCalledTimes(1);
 });

@@ -43,8 +43,6 @@ export interface HubParts {
   onStartupError(message: string): void;
   /** It has put everything in order, or could not start, which the user is then told. */
   onWorkerDone(farewell?: ErrorBox): void;
-  /** The main window shows its page, with nothing left to do. */
-  onMainDrawn(): void;
   /** With the same arguments as now, unless others are given. */
   restart(argv?: string[]): void;
 }
@@ -193,7 +191,6 @@ export class Hub {
       },
       'window-order': (from, order: WindowOrder) => windows.orderOwn(from, order),
       'window-state': from => from.state,
-      'main-drawn': () => parts.onMainDrawn(),
       'window-page-closes': (from, closes: boolean) => from.setPageCloses(closes),
       'window-place': (from, bounds: Partial<Area>) => from.placeByHand(bounds),
       'choose-files': (from, dialog: FileDialog) =>

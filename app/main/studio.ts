@@ -78,11 +78,6 @@ export class Studio {
     close: () => this.closeForGood(),
   });
 
-  private onMainDrawn!: () => void;
-  private readonly mainDrawn = new Promise<void>(resolve => {
-    this.onMainDrawn = resolve;
-  });
-
   /** What the user is told once everything has ended. */
   private farewell: ErrorBox | null = null;
   private restartArguments: string[] | null = null;
@@ -132,7 +127,6 @@ export class Studio {
         if (farewell) this.farewell ??= farewell;
         this.shutdown.complete();
       },
-      onMainDrawn: () => this.onMainDrawn(),
       restart: argv => this.restart(argv),
     });
   }
@@ -156,7 +150,7 @@ export class Studio {
       if (!shell.hasDisplay) log.info('There is no display: the studio runs without windows.');
       shell.onGone(() => this.onBrowserGone());
       await this.openMainWindow(shell);
-      await this.openChildWindow(this.mainDrawn);
+      await this.openChildWindow();
       if (process.env.TARVO_PRODUCTION_DEBUG) {
         for (const window of this.windows.all) window.openDevTools();
       }
@@ -192,14 +186,13 @@ export class Studio {
     });
   }
 
-  /** Made once, then only hidden and shown again. Its page loads as much as that of the main window. */
-  private async openChildWindow(waitsFor?: Promise<void>) {
-    const options = {
+  /** Made once, then only hidden and shown again. */
+  private async openChildWindow() {
+    const window = await this.windows.open('child', {
       owner: this.windows.main,
       frame: false,
       backgroundColor: this.storedData.windowBackground,
-    };
-    const window = await this.windows.open('child', options, waitsFor);
+    });
     // Its page only hides it; that page may be dead.
     window.onClosed(() => {
       if (!this.shutdown.hasStarted) void this.openChildWindow();

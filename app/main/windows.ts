@@ -6,12 +6,10 @@ import type { Party } from './service-calls';
 /** The address of the page that a window of ours shows; it tells the page its role. */
 const addressOf = (windowId: string) => `/?windowId=${encodeURIComponent(windowId)}`;
 
-type Options = Omit<WindowOptions, 'url'>;
-
 /** Our windows by the `windowId` of their pages. The worker has a copy of all that is known of them. */
 export class Windows {
   private readonly windows = new Map<string, ShellWindow>();
-  private readonly opening = new Map<string, Promise<ShellWindow>>();
+  private readonly opening = new Map<string, Promise<unknown>>();
   private readonly shell: Promise<Shell>;
   private opened: Shell | null = null;
   private isReporting = false;
@@ -57,14 +55,7 @@ export class Windows {
     return this.opened?.windows ?? [];
   }
 
-  /** Orders that come before it stands wait for it, also while it waits itself. */
-  open(windowId: string, options: Options, waitsFor?: Promise<unknown>): Promise<ShellWindow> {
-    const opened = Promise.resolve(waitsFor).then(() => this.openNow(windowId, options));
-    this.opening.set(windowId, opened);
-    return opened.finally(() => this.opening.delete(windowId));
-  }
-
-  private async openNow(windowId: string, options: Options): Promise<ShellWindow> {
+  async open(windowId: string, options: Omit<WindowOptions, 'url'>): Promise<ShellWindow> {
     const shell = await this.shell;
     const window = await shell.openWindow({ ...options, url: addressOf(windowId) });
     this.windows.set(windowId, window);
@@ -84,7 +75,9 @@ export class Windows {
   /** For the worker, which learns of a failure as of a window that has closed. */
   async openFor({ windowId, options, refusesClosing }: OpenWindow) {
     try {
-      const window = await this.open(windowId, options);
+      const opened = this.open(windowId, options);
+      this.opening.set(windowId, opened);
+      const window = await opened.finally(() => this.opening.delete(windowId));
       if (refusesClosing) window.onCloseRequest(() => false);
     } catch (error) {
       this.log(`The window ${windowId} could not be opened:`, error);
@@ -93,11 +86,8 @@ export class Windows {
   }
 
   order(windowId: string, order: keyof WindowOrders, args: unknown[]) {
-    const carryOut = (window?: ShellWindow) =>
-      window && (window[order] as (...args: unknown[]) => void)(...args);
-    const opening = this.opening.get(windowId);
-    if (opening) opening.then(carryOut, () => {});
-    else carryOut(this.windows.get(windowId));
+    const window = this.windows.get(windowId);
+    if (window) (window[order] as (...args: unknown[]) => void)(...args);
   }
 
   orderOwn(window: ShellWindow, order: WindowOrder) {

@@ -1,7 +1,6 @@
 import CSSMotion from '@rc-component/motion';
 import cx from 'classnames';
-import { useDeferredValue, useEffect } from 'react';
-import { getIpc } from 'shell/client/ipc';
+import { useDeferredValue } from 'react';
 import { useLoading } from 'views/hooks/use-loading';
 import { useRealmObject } from 'views/hooks/use-realm-object';
 import { useStoreState } from 'views/hooks/use-store-state';
@@ -31,10 +30,6 @@ export default function Main() {
   const isFree = ready && !spinner;
   // Drawn piece by piece: at once, a whole page would hold up the window that it appears in.
   const hasContents = useDeferredValue(isFree) && isFree;
-  // The window of dialogs waits for it.
-  useEffect(() => {
-    if (hasContents) requestIdleCallback(() => getIpc().send('main-drawn'));
-  }, [hasContents]);
   useClosing(ready);
   useStyleBlockersOnResize();
   useFileDrops(ready && !loading && currentPage === 'Studio');
