@@ -13,8 +13,8 @@ import { RowActions, RowButton, RowTitle } from '../panel/row-parts';
 import { CollectionDropdown } from './CollectionDropdown';
 import { removeScene, showSceneMenu } from './scene-actions';
 
-/** Under the title, which it tells the user to click. */
-const tipPosition = { top: 32, left: 0, maxWidth: '100%' };
+/** Under the title, which it tells the user to click. Flat, so that the tip on the login has room below. */
+const tipPosition = { top: 28, left: 0, width: 'min(100%, 420px)' };
 
 const TreeNode = memo(({ sceneId }: { sceneId: string }) => {
   const name = useStoreState(() => Services.ScenesService.state.scenes[sceneId]?.name ?? '');

@@ -55,7 +55,7 @@ export default function SideNav({ locked = false }: { locked?: boolean }) {
           dismissableKey={EDismissable.LoginPrompt}
           title={$t('Login')}
           arrowPosition="bottom"
-          position={{ left: isOpen ? 210 : 60, bottom: 56 }}
+          position={{ left: isOpen ? 210 : 60, bottom: 48 }}
         >
           {$t(
             'Gain access to additional features by logging in with your preferred streaming platform.',
