@@ -91,20 +91,20 @@ export class BrowserWindow implements ShellWindow {
   /** Gives the frame its look and place, and leads its page to the address. */
   async open(place: Bounds) {
     const { page, native } = this.frame;
-    const { minWidth = 0, minHeight = 0, backgroundColor, alwaysOnTop, show } = this.options;
+    const { minWidth = 0, minHeight = 0, alwaysOnTop, show } = this.options;
     const {
+      backgroundColor: background,
       frame = true,
       resizable = true,
       maximizable = true,
       skipTaskbar = false,
     } = this.options;
     const owner = this.options.owner?.nativeHandle;
-    const background = backgroundColor;
     native.setLook({ frame, resizable, maximizable, skipTaskbar, background, owner });
     native.setAlwaysOnTop(alwaysOnTop ?? false);
     this.minimum = { width: minWidth, height: minHeight };
     this.setBounds(place);
-    setBackground(page, backgroundColor);
+    setBackground(page, background);
     if (show) native.show();
     await this.frame.load(this.address);
   }

@@ -4,6 +4,7 @@ import { showMessageBox } from 'services/message-boxes';
 import { getStartRecord } from 'shell/client/ipc';
 import { onCloseWindow, orderWindow } from 'shell/client/window';
 import { getCloseGuard } from 'views/hooks/use-close-guard';
+import { isUploading } from 'views/pages/highlighter/publish/uploads';
 import { Services } from 'views/services';
 
 async function confirmClosing(message: string) {
@@ -18,8 +19,7 @@ function* listStudioQuestions() {
   if (StreamingService.views.isStreaming) {
     yield () => confirmClosing($t('Are you sure you want to exit while live?'));
   }
-  const { exportInfo, uploadInfo } = HighlighterService.views;
-  if (exportInfo.exporting || uploadInfo.some(({ uploading }) => uploading)) {
+  if (HighlighterService.views.exportInfo.exporting || isUploading()) {
     yield () =>
       confirmClosing($t('Your highlight video is still being exported or uploaded. Close anyway?'));
   }
