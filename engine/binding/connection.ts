@@ -77,14 +77,15 @@ class Connection {
     return this.result ?? StartResult.failed;
   }
 
-  disconnect() {
+  /** Settled when the process and all that it started have ended: they use the user's files to the last. */
+  async disconnect(): Promise<void> {
     clearTimeout(this.timer);
     const { engine } = this;
     this.engine = null;
     this.previewAddress = null;
     journal.flush();
     journal.disconnect();
-    engine?.end();
+    await engine?.end();
   }
 
   private launch() {
@@ -170,6 +171,6 @@ export const IPC = {
   },
 
   disconnect() {
-    connection.disconnect();
+    return connection.disconnect();
   },
 };

@@ -1,3 +1,4 @@
+import { once } from 'node:events';
 import { MessageChannel, receiveMessageOnPort, Worker } from 'node:worker_threads';
 import type { Change, EngineStart, Report } from '../protocol';
 import threadSource from './engine-thread.js?raw';
@@ -6,6 +7,8 @@ type Arrival = { report: Report } | { ended: string };
 
 /** One engine process, from its start to its end. */
 export class EngineProcess {
+  /** Lasts as long as the process. */
+  private readonly thread: Worker;
   private readonly port: MessageChannel['port1'];
   private readonly arrivals = new SharedArrayBuffer(4);
 
@@ -16,18 +19,18 @@ export class EngineProcess {
   ) {
     const { port1, port2 } = new MessageChannel();
     this.port = port1;
-    const thread = new Worker(threadSource, {
+    this.thread = new Worker(threadSource, {
       eval: true,
       workerData: { port: port2, entry, arrivals: this.arrivals },
       transferList: [port2],
       // It only passes messages on. Without a limit it would gather garbage for hundreds of megabytes.
       resourceLimits: { maxOldGenerationSizeMb: 256 },
     });
-    thread.on('error', error => onEnd(error.message));
+    this.thread.on('error', error => onEnd(error.message));
     this.port.on('message', arrival => this.take(arrival));
     // The worker may end while the engine runs: that closes the channel.
     this.port.unref();
-    thread.unref();
+    this.thread.unref();
   }
 
   send(message: EngineStart | Change[]) {
@@ -35,8 +38,10 @@ export class EngineProcess {
   }
 
   /** Everything sent so far still arrives. The process then ends its outputs and itself. */
-  end() {
+  async end() {
+    const ended = once(this.thread, 'exit');
     this.port.postMessage({ order: 'end' });
+    await ended;
   }
 
   kill() {

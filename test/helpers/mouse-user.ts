@@ -1,8 +1,12 @@
 import type { Locator } from 'playwright-core';
+import { sleep } from 'util/time';
 import { expect } from 'vitest';
 import type { PrivateDisplay } from './display';
 import { screenOf } from './screen';
 import type { RunningStudio } from './studio';
+
+/** Clicks on one spot that follow each other sooner are one double click to the browser. */
+const doubleClickMs = 500;
 
 /** Works with the display's own pointer and keys, so what lies outside the screen is out of reach. */
 export class MouseUser {
@@ -15,7 +19,7 @@ export class MouseUser {
     this.screen = screenOf(display);
   }
 
-  /** Once it has come to rest. With a pause it is a double click. */
+  /** Once it has come to rest. With a pause it is a double click, after which the user looks what it did. */
   async click(control: Locator, pause?: number) {
     await control.click({ trial: true });
     const box = (await control.boundingBox())!;
@@ -32,6 +36,7 @@ export class MouseUser {
     const middle = [(x + right) / 2, (y + bottom) / 2].map(value => Math.round(value * scale));
     const clicks = pause ? ['--repeat', 2, '--delay', pause] : [];
     await this.screen.xdotool('mousemove', ...middle, 'click', ...clicks, 1);
+    if (pause) await sleep(doubleClickMs);
   }
 
   async type(field: Locator, text: string) {

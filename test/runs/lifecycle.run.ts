@@ -48,7 +48,7 @@ test('closing the main window ends every process', async () => {
   await allEnded(processes);
 });
 
-test('what was typed last is saved, however busy the page of the dialog is', async () => {
+test('the studio ends after its engine, with what was typed last saved, however busy the page of the dialog is', async () => {
   await start();
   await Preview.find(studio);
   const dialog = await Dialog.find(studio);
@@ -67,7 +67,10 @@ test('what was typed last is saved, however busy the page of the dialog is', asy
   const session = await dialog.page.context().newCDPSession(dialog.page);
   await session.send('Emulation.setCPUThrottlingRate', { rate: 30 });
   await dialog.field('URL').fill('http://last.test');
+  const engine = find(/engine\/main\.js/)!;
   await studio.close();
+  // It writes into the user's folder to its end; the next start would meet it there.
+  expect(isRunning(engine)).toBe(false);
 
   const collections = join(studio.userData, 'SceneCollections');
   const { activeId } = JSON.parse(readFileSync(join(collections, 'manifest.json'), 'utf8'));
