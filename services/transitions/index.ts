@@ -221,16 +221,18 @@ export class TransitionsService extends StatefulService<TransitionsState> {
   }
 
   renameTransition(id: string, name: string) {
+    this.requireTransition(id);
     this.UPDATE_TRANSITION(id, { name });
   }
 
   setDuration(id: string, duration: number) {
+    this.requireTransition(id);
     this.UPDATE_TRANSITION(id, { duration });
   }
 
   /** Without one that exists, no scene could be switched to any more. */
   setDefaultTransition(id: string) {
-    if (!this.getTransition(id)) throw new Error(`There is no transition with the id "${id}"`);
+    this.requireTransition(id);
     this.MAKE_DEFAULT(id);
   }
 
@@ -353,6 +355,10 @@ export class TransitionsService extends StatefulService<TransitionsState> {
   private noteLiveSources(sourceIds: string[]) {
     this.SET_LIVE_SOURCES(sourceIds);
     this.liveSourcesChanged.next();
+  }
+
+  private requireTransition(id: string) {
+    if (!this.getTransition(id)) throw new Error(`There is no transition with the id "${id}"`);
   }
 
   private find(id: string) {

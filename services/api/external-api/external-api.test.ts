@@ -208,6 +208,8 @@ test.each<[number, JsonRpcRequest]>([
   [-32000, request('ScenesService', 'createScene')],
   [-32000, request('SceneCollectionsService', 'rename', { name: 'Stream' })],
   [-32000, request('TransitionsService', 'setDuration', 'transition', 'long')],
+  [-32000, request('TransitionsService', 'setDuration', 'Cut', 100)],
+  [-32000, request('TransitionsService', 'renameTransition', 'Cut', 'Quick')],
   [-32000, request('TransitionsService', 'setDefaultTransition', 'Cut')],
   [-32000, request('CustomizationService', 'setTheme', 'dark')],
   [-32000, request('HotkeysService', 'addHotkey')],
