@@ -37,9 +37,11 @@ export async function listen(server: Server) {
 }
 
 export function serve(service: Service, { requests, faults, noteMistake }: Traffic) {
+  const routes = compile({ ...commonRoutes, ...service.routes });
+
   async function answer(request: ReceivedRequest): Promise<Reply> {
     try {
-      const result = await route(service.routes, request);
+      const result = await route(routes, request);
       return result instanceof Reply ? result : json(result);
     } catch (error) {
       const refusal = error instanceof Refusal ? error : new Mistake(String(error), 500);
@@ -65,13 +67,18 @@ export function serve(service: Service, { requests, faults, noteMistake }: Traff
 /** What browsers ask of every site, and how anyone can see that a host is there. */
 const commonRoutes: Routes = { 'GET /favicon.ico': noContent, 'HEAD /': noContent };
 
-function route(routes: Routes, request: ReceivedRequest) {
-  for (const [pattern, handle] of Object.entries({ ...commonRoutes, ...routes })) {
+const compile = (routes: Routes) =>
+  Object.entries(routes).map(([pattern, handle]) => {
     const expression = pattern
       .replaceAll('.', '\\.')
       .replace(/:\w+/g, '([^/]+)')
       .replace('*', '(.*)');
-    const match = new RegExp(`^${expression}$`).exec(request.call);
+    return { expression: new RegExp(`^${expression}$`), handle };
+  });
+
+function route(routes: ReturnType<typeof compile>, request: ReceivedRequest) {
+  for (const { expression, handle } of routes) {
+    const match = expression.exec(request.call);
     if (match) return handle(request, ...match.slice(1).map(decodeURIComponent));
   }
   throw new Mistake('Nobody answers this call', 404);
