@@ -95,7 +95,7 @@ export class WindowsService extends StatefulService<WindowsState> {
   private desktop!: Desktop;
 
   override init() {
-    this.desktop = new Desktop({
+    this.desktop = new Desktop(Object.keys(this.state), {
       onChanged: before => {
         for (const windowId of Object.keys(this.state)) this.updateScaleFactor(windowId);
         const hadFocus = before.windows.find(({ windowId }) => windowId === 'main')?.focused;

@@ -37,18 +37,32 @@ const report = (...shown: DesktopReport['windows']) =>
 const orders = () =>
   worker.sent.splice(0).filter(([channel]) => /^(desktop-o|window-)/.test(channel));
 
-beforeEach(async () => {
+async function start() {
   worker = await startWorker(() => [
     import('services/windows'),
     import('services/message-boxes'),
     import('services/usage-statistics'),
   ]);
   windows = worker.getService<WindowsService>('WindowsService');
+}
+
+beforeEach(async () => {
+  await start();
   report(window('main', 100), window('child', 300));
   orders();
 });
 
 const size = { width: 400, height: 300 };
+
+test('a dialog that is asked for before there are windows appears once its own is there', async () => {
+  await start();
+  orders();
+  windows.showWindow({ componentName: 'NameScene', title: 'Name', size });
+  report(window('main', 100));
+  expect(orders()).toEqual([]);
+  report(window('main', 100), window('child', 300));
+  expect(orders().at(-1)).toEqual(['desktop-order', 'child', 'show', []]);
+});
 
 test('a new dialog lies over the middle of the main window, the same one stays where it is', () => {
   windows.showWindow({ componentName: 'NameScene', title: 'Name', size });

@@ -73,13 +73,18 @@ export function displayOf(
 export class Desktop {
   private report: DesktopReport = { windows: [], displays: [] };
   /** Orders for windows that are on their way, by id. */
-  private opening = new Map<string, (() => void)[]>();
+  private opening: Map<string, (() => void)[]>;
 
-  constructor(listeners: {
-    onChanged(before: DesktopReport): void;
-    /** Also for one that could not be opened. */
-    onWindowClosed(windowId: string): void;
-  }) {
+  constructor(
+    /** Those that the main process opens by itself. */
+    windowIds: string[],
+    listeners: {
+      onChanged(before: DesktopReport): void;
+      /** Also for one that could not be opened. */
+      onWindowClosed(windowId: string): void;
+    },
+  ) {
+    this.opening = new Map(windowIds.map(windowId => [windowId, []]));
     getIpc().on('desktop-changed', (report: DesktopReport) => {
       const before = this.report;
       this.report = report;
