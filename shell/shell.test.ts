@@ -300,6 +300,30 @@ describe('windows on a display', () => {
     main.destroy();
   });
 
+  test('a page that is to load later does so once, after its event or when its window is shown', async () => {
+    const main = await open(shell, 'main');
+    let happen = () => {};
+    const loadsAfter = new Promise<void>(resolve => {
+      happen = resolve;
+    });
+    received = [];
+    const loaded = () => received.filter(message => message === 'ready').length;
+    const openLater = (name: string) => shell.openWindow({ url: `/?windowId=${name}`, loadsAfter });
+    const closed = await openLater('closed');
+    const shown = await openLater('shown');
+    const waiting = await openLater('waiting');
+    closed.destroy();
+    await sleep(200);
+    expect(loaded()).toBe(0);
+    shown.show();
+    await eventually(() => expect(loaded()).toBe(1));
+    happen();
+    await eventually(() => expect(loaded()).toBe(2));
+    await sleep(200);
+    expect(loaded()).toBe(2);
+    for (const window of [shown, waiting, main]) window.destroy();
+  });
+
   test('a window without a place of its own lies beside the one that was there', async () => {
     const options = { show: true, width: 700, height: 500, frame: false };
     const windows = [await open(shell, 'first', options)];

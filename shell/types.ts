@@ -50,6 +50,8 @@ export interface WindowOptions {
   resizable?: boolean;
   maximizable?: boolean;
   alwaysOnTop?: boolean;
+  /** Its page loads only when this has settled, or the window is shown. */
+  loadsAfter?: Promise<unknown>;
   /** It stays above this one. */
   owner?: ShellWindow;
   skipTaskbar?: boolean;

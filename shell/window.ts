@@ -91,7 +91,7 @@ export class BrowserWindow implements ShellWindow {
   /** Gives the frame its look and place, and leads its page to the address. */
   async open(place: Bounds) {
     const { page, native } = this.frame;
-    const { minWidth = 0, minHeight = 0, alwaysOnTop, show } = this.options;
+    const { minWidth = 0, minHeight = 0, alwaysOnTop, show, loadsAfter } = this.options;
     const {
       backgroundColor: background,
       frame = true,
@@ -106,7 +106,8 @@ export class BrowserWindow implements ShellWindow {
     this.setBounds(place);
     setBackground(page, background);
     if (show) native.show();
-    await this.frame.load(this.address);
+    if (loadsAfter) void this.loadAfter(loadsAfter);
+    else await this.frame.load(this.address);
   }
 
   get nativeHandle() {
@@ -219,6 +220,17 @@ export class BrowserWindow implements ShellWindow {
     this.frame.native.onChange = () => {};
     for (const release of this.releases) release();
     for (const listener of [...this.closedListeners]) listener();
+  }
+
+  private async loadAfter(event: Promise<unknown>) {
+    let stop = () => {};
+    const shown = new Promise<void>(resolve => {
+      stop = this.onStateChanged(({ visible }) => visible && resolve());
+    });
+    await Promise.race([event, shown]);
+    stop();
+    // It can only fail when the window is just closing.
+    if (!this.destroyed) await this.frame.load(this.address).catch(() => {});
   }
 
   /** Either it is about to be replaced, or else the user closes the window. */

@@ -59,6 +59,11 @@ export class Hub {
   isStarted = false;
   /** A stream or a recording runs. */
   hasOutput = false;
+  private noteDrawn!: () => void;
+  /** Settled when the main window has drawn its page, which it may never do. */
+  readonly mainDrawn = new Promise<void>(resolve => {
+    this.noteDrawn = resolve;
+  });
   private readonly links: string[] = [];
   private readonly metrics = new ProcessMetrics();
   private readonly state: StateRelay;
@@ -191,6 +196,7 @@ export class Hub {
       },
       'window-order': (from, order: WindowOrder) => windows.orderOwn(from, order),
       'window-state': from => from.state,
+      'main-drawn': () => this.noteDrawn(),
       'window-page-closes': (from, closes: boolean) => from.setPageCloses(closes),
       'window-place': (from, bounds: Partial<Area>) => from.placeByHand(bounds),
       'choose-files': (from, dialog: FileDialog) =>

@@ -186,10 +186,11 @@ export class Studio {
     });
   }
 
-  /** Made once, then only hidden and shown again. */
+  /** Made once, then only hidden and shown again. Its page would hold up that of the main window. */
   private async openChildWindow() {
     const window = await this.windows.open('child', {
       owner: this.windows.main,
+      loadsAfter: this.hub.mainDrawn,
       frame: false,
       backgroundColor: this.storedData.windowBackground,
     });

@@ -1,6 +1,7 @@
 import CSSMotion from '@rc-component/motion';
 import cx from 'classnames';
-import { useDeferredValue } from 'react';
+import { useDeferredValue, useEffect } from 'react';
+import { getIpc } from 'shell/client/ipc';
 import { useLoading } from 'views/hooks/use-loading';
 import { useRealmObject } from 'views/hooks/use-realm-object';
 import { useStoreState } from 'views/hooks/use-store-state';
@@ -30,6 +31,10 @@ export default function Main() {
   const isFree = ready && !spinner;
   // Drawn piece by piece: at once, a whole page would hold up the window that it appears in.
   const hasContents = useDeferredValue(isFree) && isFree;
+  // The window of dialogs loads after it.
+  useEffect(() => {
+    if (hasContents) requestIdleCallback(() => getIpc().send('main-drawn'));
+  }, [hasContents]);
   useClosing(ready);
   useStyleBlockersOnResize();
   useFileDrops(ready && !loading && currentPage === 'Studio');
