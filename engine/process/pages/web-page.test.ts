@@ -162,8 +162,9 @@ test('windows and tabs that a page opens after a click end at once', async () =>
     const press = { action: 'mouse-click', x: 100, y: 100, modifiers: 0, button: index } as const;
     for (const up of [false, true]) opened.page.input({ ...press, up, count: 1 });
     await eventually(() => expect(created, button).toBe(index + 1));
+    // A click that comes while the other page closes can be lost.
+    await eventually(async () => expect(await idsOfPages()).toEqual(before));
   }
-  await eventually(async () => expect(await idsOfPages()).toEqual(before));
 });
 
 test('no page can record others, nor can one of a server on this machine', async () => {
