@@ -1,4 +1,4 @@
-import { copyFileSync, writeFileSync } from 'node:fs';
+import { copyFileSync, renameSync, writeFileSync } from 'node:fs';
 import { delimiter, join } from 'node:path';
 import { makeFolder } from 'test/helpers/folder';
 
@@ -29,6 +29,9 @@ export class ScreenFiles {
   }
 
   set(node: number, look: ScreenLook) {
-    writeFileSync(join(this.folder, `${node}.json`), JSON.stringify(look));
+    const file = join(this.folder, `${node}.json`);
+    // The player reads it all the time, and ends over half a file.
+    writeFileSync(`${file}.new`, JSON.stringify(look));
+    renameSync(`${file}.new`, file);
   }
 }
