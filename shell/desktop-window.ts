@@ -78,11 +78,12 @@ export class DesktopWindow extends NativeWindow {
 
   show() {
     if (this.state.visible) return this.focus();
-    this.change({ visible: true });
     const turn = ++this.turn;
     this.settled.then(() => {
       if (turn === this.turn) this.appear();
     });
+    // Whoever is told may show a window that comes above this one.
+    this.change({ visible: true });
   }
 
   hide() {

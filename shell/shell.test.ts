@@ -300,6 +300,24 @@ describe('windows on a display', () => {
     main.destroy();
   });
 
+  test('a dialog that is shown before its owner appears with it, above it', async () => {
+    const main = await open(shell, 'main', { width: 900, height: 600 });
+    const options = { owner: main, width: 400, height: 300 };
+    const dialog = await open(shell, 'dialog', options);
+    const hidden = await open(shell, 'hidden', options);
+    for (const window of [dialog, hidden]) window.show();
+    hidden.hide();
+    await sleep(200);
+    expect((await look(dialog)).shown).toBe(false);
+
+    main.show();
+    await eventually(() => expect(dialog.state.focused).toBe(true));
+    const stack = await tool('xprop', '-root', '_NET_CLIENT_LIST_STACKING');
+    const numbers = [main, dialog].map(window => `0x${Number(idOf(window)).toString(16)}`);
+    expect(stack.match(/0x\w+/g)).toEqual(numbers);
+    for (const window of [hidden, dialog, main]) window.destroy();
+  });
+
   test('a page that is to load later does so once, after its event or when its window is shown', async () => {
     const main = await open(shell, 'main');
     let happen = () => {};

@@ -35,6 +35,7 @@ export class BrowserWindow implements ShellWindow {
   private readonly closedListeners = new Set<() => void>();
   private readonly stateListeners = new Set<(state: WindowState) => void>();
   private readonly releases: (() => void)[];
+  private stopWaitingForOwner = () => {};
 
   constructor(
     readonly id: number,
@@ -105,7 +106,7 @@ export class BrowserWindow implements ShellWindow {
     this.minimum = { width: minWidth, height: minHeight };
     this.setBounds(place);
     setBackground(page, background);
-    if (show) native.show();
+    if (show) this.show();
     if (loadsAfter) void this.loadAfter(loadsAfter);
     else await this.frame.load(this.address);
   }
@@ -118,11 +119,16 @@ export class BrowserWindow implements ShellWindow {
     return this.lastState !== null;
   }
 
+  /** Not before its owner: window managers can lay a dialog below an owner that comes after it. */
   show() {
-    this.native?.show();
+    this.stopWaitingForOwner();
+    const { owner } = this.options;
+    if (!owner || owner.state.visible) this.native?.show();
+    else this.stopWaitingForOwner = owner.onStateChanged(() => this.show());
   }
 
   hide() {
+    this.stopWaitingForOwner();
     this.native?.hide();
   }
 
@@ -217,6 +223,7 @@ export class BrowserWindow implements ShellWindow {
     if (this.destroyed) return;
     this.lastState = { ...this.state, visible: false, focused: false };
     this.channel.endPage();
+    this.stopWaitingForOwner();
     this.frame.native.onChange = () => {};
     for (const release of this.releases) release();
     for (const listener of [...this.closedListeners]) listener();
