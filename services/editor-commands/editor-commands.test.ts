@@ -3,6 +3,7 @@ import { findDifferences } from 'services/scenes/consistency.fixture';
 import { outline } from 'services/scenes/outline.fixture';
 import { type Studio, startStudio } from 'services/scenes/studio.fixture';
 import type { Selection } from 'services/selection';
+import { anyScene, ETransitionType } from 'services/transitions/records';
 import { eventually } from 'test/helpers/eventually';
 import { CenteringAxis } from 'util/scalable-rectangle';
 import { afterEach, beforeAll, beforeEach, expect, test, vi } from 'vitest';
@@ -275,6 +276,22 @@ test('nodes grouped into a scene are shown by it in their place', async () => {
   const options = { duplicateItemsFromScene: scene.id };
   const copy = editor.executeCommand('CreateSceneCommand', 'Copy', options);
   expect(tree(studio.scenes.views.getScene(copy)!)).toBe('F .a .Group');
+});
+
+test('a connection comes back as it was, though its transition has gone since', () => {
+  const { transitions } = studio;
+  const [gone, kept] = ['Gone', 'Kept'].map(name =>
+    transitions.createTransition(ETransitionType.Fade, name),
+  );
+  const made = editor.executeCommand('CreateConnectionCommand', scene.id, anyScene, gone.id);
+  const before = { ...made };
+  editor.executeCommand('EditConnectionCommand', made.id, { transitionId: kept.id });
+  editor.executeCommand('RemoveConnectionCommand', made.id);
+  transitions.deleteTransition(gone.id);
+  editor.undo();
+  editor.undo();
+  expect(transitions.state.connections).toEqual([before]);
+  transitions.deleteConnection(made.id);
 });
 
 test('the arrow keys move the selection unless something in it is locked', () => {

@@ -19,6 +19,7 @@ import { getDefined } from 'util/defined';
 import { v4 as uuid } from 'uuid';
 import { cutProgramTo, leadProgram, programChannel, putOnProgram } from './program';
 import {
+  anyScene,
   chooseTransition,
   ETransitionType,
   findWildcardConnection,
@@ -250,15 +251,25 @@ export class TransitionsService extends StatefulService<TransitionsState> {
     toSceneId: string,
     transitionId: string,
     id?: string | null,
-    /** Its place in the list, where the first that fits wins; the last when missing. */
-    index?: number,
   ): TransitionConnection {
     const connection = { id: id ?? uuid(), transitionId, fromSceneId, toSceneId };
-    this.ADD_CONNECTION(connection, index);
+    this.requireEnds(connection);
+    this.restoreConnection(connection);
     return getDefined(this.views.getConnection(connection.id));
   }
 
+  /**
+   * As it was, also when a scene or the transition has gone since. Without an index it becomes the last in
+   * the list, where the first that fits wins.
+   */
+  restoreConnection(connection: TransitionConnection, index?: number) {
+    this.ADD_CONNECTION(connection, index);
+  }
+
   updateConnection(id: string, patch: Partial<TransitionConnection>) {
+    if (!this.views.getConnection(id))
+      throw new Error(`There is no connection with the id "${id}"`);
+    this.requireEnds(patch);
     this.UPDATE_CONNECTION(id, patch);
   }
 
@@ -359,6 +370,16 @@ export class TransitionsService extends StatefulService<TransitionsState> {
 
   private requireTransition(id: string) {
     if (!this.getTransition(id)) throw new Error(`There is no transition with the id "${id}"`);
+  }
+
+  /** Of those that are there, as not every change names all. */
+  private requireEnds(ends: Partial<TransitionConnection>) {
+    for (const field of ['fromSceneId', 'toSceneId'] as const) {
+      const id = ends[field] ?? '';
+      if (!(field in ends) || id === anyScene || this.scenesService.views.getScene(id)) continue;
+      throw new Error(`There is no scene with the id "${id}"`);
+    }
+    if ('transitionId' in ends) this.requireTransition(ends.transitionId ?? '');
   }
 
   private find(id: string) {

@@ -39,6 +39,26 @@ test.each([
   expect(chooseTransition(connected, from, to)?.id).toBe(expected);
 });
 
+test('a connection leads between scenes that exist, by a transition that exists', () => {
+  const { transitions, scene } = studio;
+  const { id } = transitions.createTransition(ETransitionType.Fade, 'Fade');
+  const ends = { fromSceneId: scene.id, toSceneId: anyScene, transitionId: id };
+  const made = transitions.addConnection(scene.id, anyScene, id);
+  expect(made).toMatchObject(ends);
+  for (const field of ['fromSceneId', 'toSceneId', 'transitionId'] as const) {
+    const wrong = { ...ends, [field]: 'gone' };
+    const add = () =>
+      transitions.addConnection(wrong.fromSceneId, wrong.toSceneId, wrong.transitionId);
+    expect(add).toThrow('with the id "gone"');
+    const update = () => transitions.updateConnection(made.id, { [field]: 'gone' });
+    expect(update).toThrow('with the id "gone"');
+  }
+  expect(() => transitions.updateConnection('gone', ends)).toThrow('no connection');
+  expect(transitions.state.connections).toEqual([made]);
+  transitions.deleteConnection(made.id);
+  transitions.deleteTransition(id);
+});
+
 test('each scene comes onto the program by its transition', () => {
   const { obs, scenes, transitions, scene: first } = studio;
   const program = () => obs.Global.outputObjectOn(0)!;
@@ -54,7 +74,7 @@ test('each scene comes onto the program by its transition', () => {
   const fade = transitions.createTransition(ETransitionType.Fade, 'Fade', { duration: 5 });
   const second = scenes.createScene('Second');
   const connection = transitions.addConnection(first.id, second.id, fade.id);
-  transitions.addConnection(first.id, second.id, 'other', 'later');
+  transitions.addConnection(first.id, second.id, fade.id, 'later');
   expect(transitions.views.isConnectionRedundant('later')).toBe(true);
   expect(transitions.views.isConnectionRedundant(connection.id)).toBe(false);
   second.makeActive();

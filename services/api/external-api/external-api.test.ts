@@ -211,6 +211,8 @@ test.each<[number, JsonRpcRequest]>([
   [-32000, request('TransitionsService', 'setDuration', 'Cut', 100)],
   [-32000, request('TransitionsService', 'renameTransition', 'Cut', 'Quick')],
   [-32000, request('TransitionsService', 'setDefaultTransition', 'Cut')],
+  [-32000, request('TransitionsService', 'addConnection')],
+  [-32000, request('EditorCommandsService', 'executeCommand', 'CreateConnectionCommand', 'ALL')],
   [-32000, request('CustomizationService', 'setTheme', 'dark')],
   [-32000, request('HotkeysService', 'addHotkey')],
   [-32000, request('HotkeysService', 'applyHotkeySet', { ...noHotkeys, sources: { id: [{}] } })],

@@ -16,13 +16,21 @@ abstract class ConnectionCommand extends Command {
     return getDefined(this.transitionsService.views.getConnection(this.id));
   }
 
-  /** Answers what brings it back, also to its place: of two between the same scenes the first wins. */
   protected remove(): () => void {
+    const restore = this.remember();
+    this.transitionsService.deleteConnection(this.id);
+    return restore;
+  }
+
+  /**
+   * Answers what makes it anew as it is now, once it has been deleted. It comes back to its place: of two
+   * between the same scenes the first wins.
+   */
+  protected remember(): () => void {
     const { transitionsService: service, id } = this;
-    const { fromSceneId, toSceneId, transitionId } = this.connection;
+    const connection = { ...this.connection };
     const index = service.state.connections.findIndex(other => other.id === id);
-    service.deleteConnection(id);
-    return () => service.addConnection(fromSceneId, toSceneId, transitionId, id, index);
+    return () => service.restoreConnection(connection, index);
   }
 }
 
@@ -66,7 +74,7 @@ export class RemoveConnectionCommand extends ConnectionCommand {
 }
 
 export class EditConnectionCommand extends ConnectionCommand {
-  private readonly previous = { ...this.connection };
+  private restore!: () => void;
 
   constructor(
     id: string,
@@ -80,10 +88,12 @@ export class EditConnectionCommand extends ConnectionCommand {
   }
 
   execute() {
+    this.restore = this.remember();
     this.transitionsService.updateConnection(this.id, this.patch);
   }
 
   rollback() {
-    this.transitionsService.updateConnection(this.id, this.previous);
+    this.transitionsService.deleteConnection(this.id);
+    this.restore();
   }
 }

@@ -73,6 +73,9 @@ test('the next start finds sound, filters, transitions, hotkeys, partners and th
   transitions.setDuration(transitions.state.transitions[0].id, 0);
   transitions.setDefaultTransition(fade.id);
   transitions.addConnection(first.id, second.id, fade.id);
+  const gone = transitions.createTransition(ETransitionType.Fade, 'Gone');
+  transitions.addConnection(second.id, first.id, gone.id);
+  transitions.deleteTransition(gone.id);
   const bound = [
     { actionName: 'SAVE_REPLAY', bindings: key('F1') },
     { actionName: 'SWITCH_TO_SCENE', sceneId: second.id, bindings: key('F2') },

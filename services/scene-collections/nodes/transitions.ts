@@ -40,9 +40,7 @@ export class TransitionsNode extends Node<TransitionsData> {
       // The options take it for none.
       if (options.duration === 0) this.service.setDuration(id, 0);
     }
-    for (const { fromSceneId, toSceneId, transitionId, id } of connections) {
-      this.service.addConnection(fromSceneId, toSceneId, transitionId, id);
-    }
+    for (const connection of connections) this.service.restoreConnection(connection);
     if (defaultTransitionId && this.service.getTransition(defaultTransitionId)) {
       this.service.setDefaultTransition(defaultTransitionId);
     }
