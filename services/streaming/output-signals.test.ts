@@ -47,6 +47,7 @@ test('the time of a stream goes on over a lost connection, which has one notice'
   settings.setSettingsPatch({ Advanced: { DelayEnable: true, DelaySec: 20 } });
   stream('starting');
   vi.advanceTimersByTime(5000);
+  vi.setSystemTime(Date.now() - 3600_000);
   expect(streaming.delaySecondsRemaining).toBe(15);
   stream('start');
   expect(streaming.delaySecondsRemaining).toBe(0);

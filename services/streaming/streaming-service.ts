@@ -163,10 +163,7 @@ export class StreamingService extends StatefulService<StreamingServiceState> {
     const { streamingStatus: status } = this.state;
     const isWaiting = status === EStreamingState.Starting || status === EStreamingState.Ending;
     if (!isWaiting || !this.delayEnabled) return 0;
-    const [now, then] = [new Date(), this.streamingStateChangeTime].map(time =>
-      Math.floor(time.getTime() / 1000),
-    );
-    return Math.max(0, this.delaySeconds - (now - then));
+    return Math.max(0, this.delaySeconds - Math.floor(this.getTimeInState('streaming') / 1000));
   }
 
   get streamingStateChangeTime() {

@@ -9,7 +9,7 @@ const path = '/api/v5/tarvo/tallylines';
 const saveCall = `POST ${path}/settings`;
 
 async function start() {
-  vi.useFakeTimers({ toFake: ['setInterval', 'clearInterval', 'Date'] });
+  vi.useFakeTimers({ toFake: ['setInterval', 'clearInterval', 'Date', 'performance'] });
   onTestFinished(() => void vi.useRealTimers());
   const studio = await startAccount();
   const service = studio.getService<TallylinesService>('TallylinesService');
@@ -51,6 +51,8 @@ test('a train counts its events, shows what time is left, and ends', async () =>
 
   await service.setSettingsForStat('train_tips', { duration: 90 });
   tip({ name: 'Ann', amount: '5.5' }, { name: 'Bob', amount: 'much' }, { name: 'Cy', amount: '2' });
+  // The computer's clock was an hour ahead, and is set right.
+  vi.setSystemTime(Date.now() - 3_600_000);
   vi.advanceTimersByTime(25_000);
   expect(train()).toEqual(['3', 'Cy', '1:05', '2.00', '7.50']);
   tip({ name: 'Di' });

@@ -34,7 +34,7 @@ const toLabel = (name: string) =>
 export class TallylineTrain {
   readonly setting: string;
   readonly donationTrain: boolean;
-  /** Null while it doesn't run. */
+  /** By a clock that nobody sets. Null while it doesn't run. */
   mostRecentEventAt: number | null = null;
   /** Outlasts the run, for those who show it always. */
   mostRecentName: string | null = null;
@@ -72,7 +72,7 @@ export class TallylineTrain {
   }
 
   add(items: Record<string, unknown>[]) {
-    this.mostRecentEventAt = Date.now();
+    this.mostRecentEventAt = performance.now();
     for (const { name, amount } of items) {
       this.counter++;
       this.mostRecentName = typeof name === 'string' ? name : null;
@@ -106,7 +106,7 @@ export class TallylineTrain {
   /** Null once its time is over, and without a usable duration. */
   getClock({ duration }: TallylineSettings): TallylineOutput | null {
     const end = (this.mostRecentEventAt ?? 0) + Number.parseInt(String(duration), 10) * 1000;
-    const seconds = Math.floor((end - Date.now()) / 1000);
+    const seconds = Math.floor((end - performance.now()) / 1000);
     if (!Number.isFinite(seconds) || seconds < 0) return null;
     const clock = `${Math.floor(seconds / 60)}:${String(seconds % 60).padStart(2, '0')}`;
     return { [this.nameOf('clock')]: clock };
