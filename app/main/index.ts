@@ -5,6 +5,7 @@ import { join } from 'node:path';
 import { runUpdateSteps } from 'app/updater';
 import { bundleUpdater } from 'app/updater/bundle-updater';
 import type { UpdateContext } from 'app/updater/context';
+import { hasSilentBus } from 'util/desktop/session-bus';
 import { banner, productName, publishManifest } from './build-info';
 import { showErrorBox } from './error-box';
 import { applicationFolder, clearSwitch, findFolders } from './folders';
@@ -60,8 +61,15 @@ const context: UpdateContext = {
   exit: () => void log.flush().then(() => process.exit()),
 };
 
+/** Else the browser would never open a window. */
+const leaveSilentBus = async () => {
+  if (!(await hasSilentBus())) return;
+  log.info("The desktop's session bus doesn't answer: the studio does without it");
+  process.env.DBUS_SESSION_BUS_ADDRESS = 'disabled:';
+};
+
 const startApp = async () => {
-  const bundles = await bundleUpdater(context);
+  const [bundles] = await Promise.all([bundleUpdater(context), leaveSilentBus()]);
   await new Studio({ folders, instance, log, bundles }).open();
 
   // A run with its own data is a test, and leaves the user's desktop alone.

@@ -4,6 +4,7 @@ import { Dialog } from 'test/helpers/dialog';
 import { type PrivateDisplay, startDisplay } from 'test/helpers/display';
 import { makeFolder } from 'test/helpers/folder';
 import { Preview } from 'test/helpers/preview';
+import { startSilentBus } from 'test/helpers/session-bus';
 import {
   isRunning,
   type RunningProcess,
@@ -212,6 +213,12 @@ test('when the engine can not start the user is told, with no window over the me
   expect(find(/--remote-debugging-pipe/)).toBeUndefined();
   process.kill(message.pid);
   expect(await studio.ended).toBe(1);
+});
+
+test('a session bus that never answers keeps no window away', async () => {
+  const bus = await startSilentBus();
+  await start({ sessionBus: bus.address });
+  bus.stop();
 });
 
 test('what is damaged on disk is kept beside its place', async () => {

@@ -1,12 +1,9 @@
-import { once } from 'node:events';
-import { createServer } from 'node:net';
-import { join } from 'node:path';
-import { makeFolder } from 'test/helpers/folder';
+import { startSilentBus } from 'test/helpers/session-bus';
 import { PlayedPortal } from 'test/stand-ins/portal';
 import { expect, test, vi } from 'vitest';
 import { type BusMessage, MessageType, readMessages, writeMessage } from './bus-messages';
 import { Portal, PortalRefusal } from './portal';
-import { SessionBus } from './session-bus';
+import { hasSilentBus, SessionBus } from './session-bus';
 
 test('values of every kind pass, in messages that come in pieces', () => {
   const signature = 'ybnqiuxtdsogva{sv}a(ii)(sas)ay';
@@ -35,6 +32,7 @@ test('values of every kind pass, in messages that come in pieces', () => {
 test('the user answers a portal, ends its session, and the bus goes', async () => {
   const desktop = await PlayedPortal.start();
   const bus = await SessionBus.open(desktop.environment);
+  expect(await hasSilentBus(desktop.environment)).toBe(false);
   const portal = new Portal(bus, 'GlobalShortcuts');
   let ended = 0;
   const session = await portal.openSession(() => ended++);
@@ -66,14 +64,12 @@ test('nobody waits for ever for a portal or a bus that hangs', async () => {
   const desktop = await PlayedPortal.start();
   const bus = await SessionBus.open(desktop.environment);
   desktop.hang();
-  const path = join(makeFolder(), 'bus');
-  const server = createServer().listen(path);
-  await once(server, 'listening');
+  const silentBus = await startSilentBus();
 
   vi.useFakeTimers({ toFake: ['setTimeout', 'clearTimeout'] });
   const silent = [
     new Portal(bus, 'ScreenCast').property('version'),
-    SessionBus.open({ DBUS_SESSION_BUS_ADDRESS: `unix:path=${path}` }),
+    SessionBus.open({ DBUS_SESSION_BUS_ADDRESS: silentBus.address }),
   ];
   const outcomes = Promise.allSettled(silent);
   vi.advanceTimersByTime(30_000);
@@ -81,6 +77,6 @@ test('nobody waits for ever for a portal or a bus that hangs', async () => {
   expect(await outcomes).toMatchObject(
     silent.map(() => ({ reason: { message: expect.stringMatching(/doesn't answer$/) } })),
   );
-  server.close();
+  silentBus.stop();
   await desktop.stop();
 });

@@ -1,5 +1,6 @@
 import { once } from 'node:events';
 import { connect, type Socket } from 'node:net';
+import { settlesWithin } from '../time';
 import { type BusMessage, MessageType, readMessages, writeMessage } from './bus-messages';
 
 /** Where a method or a signal is. */
@@ -18,6 +19,8 @@ const busName = 'org.freedesktop.DBus';
 const busPlace = { path: '/org/freedesktop/DBus', interface: busName };
 /** For a program that must be started first. What waits for the user is answered at once, and told later. */
 const patienceMs = 25_000;
+/** The bus itself takes milliseconds, unless it is just starting with the session. */
+const greetingMs = 3000;
 
 function addressOf({ DBUS_SESSION_BUS_ADDRESS, XDG_RUNTIME_DIR }: NodeJS.ProcessEnv) {
   const usual = XDG_RUNTIME_DIR ? `unix:path=${XDG_RUNTIME_DIR}/bus` : '';
@@ -159,4 +162,13 @@ export class SessionBus {
       for (const listener of [...this.listeners]) listener(message);
     else if (type === MessageType.call) this.answer(message);
   }
+}
+
+/** There is one that takes connections and then says nothing. Most programs wait for it for ever. */
+export async function hasSilentBus(environment = process.env): Promise<boolean> {
+  const greeting = SessionBus.open(environment).then(
+    bus => bus.close(),
+    () => {},
+  );
+  return !(await settlesWithin(greetingMs, greeting));
 }
