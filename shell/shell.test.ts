@@ -9,10 +9,20 @@ import { type PrivateDisplay, startDisplay } from 'test/helpers/display';
 import { eventually } from 'test/helpers/eventually';
 import { makeFolder } from 'test/helpers/folder';
 import { sleep } from 'util/time';
-import { afterAll, beforeAll, beforeEach, describe, expect, test, vi } from 'vitest';
+import {
+  afterAll,
+  beforeAll,
+  beforeEach,
+  describe,
+  expect,
+  onTestFinished,
+  test,
+  vi,
+} from 'vitest';
 import { getLocalFileAddress } from './client/files';
 import { createShell, type Shell, type WindowOptions } from './index';
 import { buildPages, buildProgram } from './page.fixture/build';
+import type { ShellOptions } from './types';
 import type { BrowserWindow } from './window';
 
 const run = promisify(execFile);
@@ -47,7 +57,11 @@ function wavHeader(size: number) {
 let received: string[];
 let answers: Record<string, (...args: never[]) => unknown>;
 
-async function start(): Promise<Shell> {
+const failOnErrors: ShellOptions['log'] = (level, message) => {
+  if (level === 'error') throw new Error(message);
+};
+
+async function start(log = failOnErrors): Promise<Shell> {
   return createShell({
     pagesFolder,
     profileFolder: makeFolder(),
@@ -56,9 +70,7 @@ async function start(): Promise<Shell> {
       received.push([channel, ...args].join(' '));
       return answers[channel]?.(...(args as never[]));
     },
-    log: (level, message) => {
-      if (level === 'error') throw new Error(message);
-    },
+    log,
   });
 }
 
@@ -550,6 +562,36 @@ describe('windows on a display', () => {
     expect(shell.windows).toEqual([]);
     (await open(shell, 'after the last one')).destroy();
   });
+});
+
+test('a page that crashes is loaded again, but not over and over, whatever the clock is set to', async () => {
+  vi.stubEnv('DISPLAY', '');
+  const log = vi.fn();
+  const shell = await start(log);
+  onTestFinished(async () => {
+    vi.restoreAllMocks();
+    vi.unstubAllEnvs();
+    await shell.quit();
+  });
+  const { frame } = (await open(shell, 'main')) as unknown as BrowserWindow;
+  const crash = () => {
+    received = [];
+    frame.page.send('Page.crash').catch(() => {});
+  };
+  crash();
+  await eventually(() => expect(received).toContain('ready'));
+
+  const [now, timeOfDay] = [performance.now.bind(performance), Date.now];
+  vi.spyOn(performance, 'now').mockImplementation(() => now() + 11_000);
+  vi.spyOn(Date, 'now').mockImplementation(() => timeOfDay() - 3_600_000);
+  crash();
+  await eventually(() => expect(received).toContain('ready'));
+
+  log.mockClear();
+  crash();
+  await eventually(() => expect(log).toHaveBeenCalledWith('error', expect.stringMatching('crash')));
+  await sleep(500);
+  expect(received).toEqual([]);
 });
 
 test('the browser ends with the main process, however that ends', async () => {

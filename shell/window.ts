@@ -29,7 +29,7 @@ export class BrowserWindow implements ShellWindow {
   private leaves = true;
   private readonly departure: Departure;
   private pageCloses = false;
-  private lastCrash = 0;
+  private lastCrash = Number.NEGATIVE_INFINITY;
   /** Set when it is gone: its frame may show another window then. */
   private lastState: WindowState | null = null;
   private readonly closedListeners = new Set<() => void>();
@@ -78,8 +78,8 @@ export class BrowserWindow implements ShellWindow {
         log('error', `The page of the window "${name}" crashed`);
         this.channel.endPage();
         // One that crashes again at once would do so for ever.
-        if (Date.now() - this.lastCrash > 10_000) this.reload();
-        this.lastCrash = Date.now();
+        if (performance.now() - this.lastCrash > 10_000) this.reload();
+        this.lastCrash = performance.now();
       }),
     ];
     if (logsRequests) this.releases.push(logRequests(page, line => log('info', line)));
