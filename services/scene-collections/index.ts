@@ -252,8 +252,9 @@ export class SceneCollectionsService extends Service {
   }
 
   async rename(name: string, id = this.activeCollection?.id) {
-    const entry = this.getCollection(id ?? '');
-    if (!entry) return;
+    if (!id) return;
+    const entry = this.getCollection(id);
+    if (!entry) throw new Error(`There is no scene collection with the id "${id}"`);
     this.stateService.claim(entry.id);
     const modified = this.stateService.getNextModified(entry.id);
     this.stateService.RENAME_COLLECTION(entry.id, name, modified);

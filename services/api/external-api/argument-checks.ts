@@ -58,6 +58,8 @@ const soundSettings = recordOf({
   monitoringType: number,
 });
 
+const ofCanvas = { settings: asRecord, display: optional(display) };
+
 const binding = recordOf({ key: asText, modifiers: asRecord });
 const hotkey = recordOf({ actionName: asText, bindings: listOf(binding) });
 const hotkeys = listOf(hotkey);
@@ -96,6 +98,11 @@ const checksByMethod: {
     setSettings: { settings: soundSettings },
   },
   CustomizationService: { setSettings: { patch: asRecord } },
+  DualOutputService: {
+    setVideoSetting: ofCanvas,
+    toggleDisplay: { status: asBoolean, display },
+    updateVideoSettings: ofCanvas,
+  },
   HotkeysService: {
     addHotkey: { hotkey },
     applyGeneralHotkey: { hotkey },
@@ -130,12 +137,24 @@ const checksByMethod: {
     setSceneOrder: { order: listOf(asId) },
   },
   Selection: itemSwitches,
-  Source: { setName: named, updateSettings: { settings: asRecord } },
+  Source: {
+    replacePropertiesManager: { type: asText, settings: asRecord },
+    setName: named,
+    updateSettings: { settings: asRecord },
+  },
   SourcesService: { createSource: newSource, setMuted: { id: asId, muted: asBoolean } },
   TransitionsService: {
     createTransition: { type: asText, name: asText },
     renameTransition: { id: asId, name: asText },
     setDuration: { id: asId, duration: asNumber },
+  },
+  VideoSettingsService: {
+    establishVideoContext: { display: optional(display) },
+    setSettings: ofCanvas,
+    setVideoSetting: { key: asText, value: asNumber, display: optional(display) },
+    setVideoSettings: { display: optional(display) },
+    updateVideoSettings: ofCanvas,
+    validateVideoContext: { display: optional(display) },
   },
 };
 

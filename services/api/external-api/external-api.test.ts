@@ -51,6 +51,8 @@ test('a client walks from the active scene to items, folders and selections, and
 
   const { error } = ask(item.resourceId, 'setTransform', { position: { x: 'left' } });
   expect(error?.message).toMatch('transform.position.x must be a number');
+  const manager = ask(`Source["${sourceId}"]`, 'replacePropertiesManager', 'widget', null).error;
+  expect(manager?.message).toMatch('settings must be');
   const order = ask('ScenesService', 'setSceneOrder', { first: id }).error;
   expect(order?.message).toMatch('order must be a list');
   call(item.resourceId, 'setTransform', { position: { x: 5 }, rotation: 90 });
@@ -185,6 +187,9 @@ test.each<[number, JsonRpcRequest]>([
   [-32603, request('ScenesService', 'suggestName', { deep: [files] })],
   [-32603, request('MagicLinkService', 'getDashboardMagicLink')],
   [-32603, request('MarkersService', 'write', '/nowhere', [])],
+  [-32603, request('SourceFiltersService', 'loadFilterData', 'source', [])],
+  [-32603, request('SourcesService', 'updatePropertiesManagerSettingsInStore', 'source', null)],
+  [-32603, request('SceneCollectionsService', 'createNodeMapEntry', 'scene', 'item', 'other')],
   [-32603, request('MediaBackupService', 'createNewFile', 'id', '/nowhere')],
   [-32603, request('MediaBackupService', 'downloadFile', '../../nowhere', {})],
   [-32603, request('RealmService', 'writeFile', '../nowhere', false)],
@@ -218,6 +223,7 @@ test.each<[number, JsonRpcRequest]>([
   [-32000, request('HotkeysService', 'applyHotkeySet', { ...noHotkeys, sources: { id: [{}] } })],
   [-32000, request('HotkeysService', 'setHotkeys', [{ ...mute, bindings: ['F5'] }])],
   [-32000, request('SourcesService', 'setMuted', 'Mic/Aux', true)],
+  [-32000, request('VideoSettingsService', 'setVideoSetting', 'baseWidth', 720, 'portrait')],
 ])('the error %i answers %j', (code, sent) => {
   expect(JSON.parse(send(sent))).toMatchObject({ id: 1, error: { code } });
 });
