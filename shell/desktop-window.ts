@@ -76,11 +76,11 @@ export class DesktopWindow extends NativeWindow {
     this.server.client.ChangeWindowAttributes(this.id, { backgroundPixel });
   }
 
-  show() {
-    if (this.state.visible) return this.focus();
+  show(quietly = false) {
+    if (this.state.visible) return quietly ? undefined : this.focus();
     const turn = ++this.turn;
     this.settled.then(() => {
-      if (turn === this.turn) this.appear();
+      if (turn === this.turn) this.appear(quietly || !!this.look.isPart);
     });
     // Whoever is told may show a window that comes above this one.
     this.change({ visible: true });
@@ -163,7 +163,7 @@ export class DesktopWindow extends NativeWindow {
     return this.appeared === this.turn;
   }
 
-  private appear() {
+  private appear(quietly: boolean) {
     this.appeared = this.turn;
     this.movesLeft = mostMoves;
     const { client, root } = this.server;
@@ -179,10 +179,10 @@ export class DesktopWindow extends NativeWindow {
     if (owner) this.server.writeNumbers(this.id, 'WM_TRANSIENT_FOR', 'WINDOW', [owner]);
     if (owner && !isPart) this.tellThatItIsDialog();
     // The user has never touched it, so it doesn't take the keys.
-    if (isPart) this.server.writeNumbers(this.id, '_NET_WM_USER_TIME', 'CARDINAL', [0]);
+    if (quietly) this.server.writeNumbers(this.id, '_NET_WM_USER_TIME', 'CARDINAL', [0]);
     client.MapWindow(this.id);
     this.settled = this.waitForManager('shown');
-    if (!isPart) return this.focus();
+    if (!quietly) return this.focus();
     this.tellOfLostFocus();
     this.sinkToOwner().catch(() => {});
   }

@@ -34,7 +34,8 @@ export abstract class NativeWindow {
   }
 
   abstract setLook(look: WindowLook): void;
-  abstract show(): void;
+  /** Quietly it leaves the keys to whoever has them. */
+  abstract show(quietly?: boolean): void;
   abstract hide(): void;
   abstract focus(): void;
   /** Until the user comes to it. */
@@ -80,8 +81,8 @@ export class HeadlessWindow extends NativeWindow {
 
   setLook() {}
 
-  show() {
-    this.change({ visible: true, focused: true });
+  show(quietly = false) {
+    this.change({ visible: true, focused: !quietly || this.state.focused });
   }
 
   hide() {

@@ -76,7 +76,8 @@ export interface ShellWindow {
   readonly nativeHandle: number | undefined;
   /** Of embedded pages. Its page is told whether there are any, and tells where they are in the way. */
   readonly host: { tellPage(): void; setCovers(areas: Bounds[]): void };
-  show(): void;
+  /** Quietly it leaves the keys to whoever has them. */
+  show(quietly?: boolean): void;
   hide(): void;
   focus(): void;
   /** Marks it in the taskbar until the user comes to it, and takes no keys from anybody. */

@@ -120,11 +120,11 @@ export class BrowserWindow implements ShellWindow {
   }
 
   /** Not before its owner: window managers can lay a dialog below an owner that comes after it. */
-  show() {
+  show(quietly?: boolean) {
     this.stopWaitingForOwner();
     const { owner } = this.options;
-    if (!owner || owner.state.visible) this.native?.show();
-    else this.stopWaitingForOwner = owner.onStateChanged(() => this.show());
+    if (!owner || owner.state.visible) this.native?.show(quietly);
+    else this.stopWaitingForOwner = owner.onStateChanged(() => this.show(quietly));
   }
 
   hide() {

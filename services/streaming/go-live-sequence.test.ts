@@ -355,7 +355,7 @@ test('the portrait destination lasts for its own stream, whose recording can be 
   const goLive = async (button: number) => {
     const chosen = choose({ youtube: { display: 'both' } });
     const attempt = streaming.goLive({ ...chosen, recording: ['vertical'] });
-    await eventually(() => expect(boxes.state.boxes).toMatchObject([{ windowId: 'child' }]));
+    await eventually(() => expect(boxes.state.boxes).toMatchObject([{ shownIn: 'child' }]));
     boxes.answer(boxes.state.boxes[0].id, button);
     await attempt;
     return streaming.views.customDestinations;

@@ -46,7 +46,7 @@ test('each output has one box; its later errors are only reported', async () => 
   outputs.getService<SettingsService>('SettingsService').showSettings('Output');
   const reports = collect(streaming.streamErrorCreated);
   stream('stop', { code: -4, error: JSON.stringify({ platform: 'tiktok', code: 5 }) });
-  expect(boxes.boxes).toMatchObject([{ windowId: 'main' }]);
+  expect(boxes.boxes).toMatchObject([{ shownIn: 'main' }]);
   await press('More');
   stream('stop', { code: -4, error: 'It broke' });
   recording('stop', { code: -7 });

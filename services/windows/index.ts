@@ -3,6 +3,7 @@ import { firstValueFrom, Subject } from 'rxjs';
 import { filter } from 'rxjs/operators';
 import { Inject, mutation, StatefulService } from 'services/core';
 import { CustomizationState } from 'services/customization/customization-state';
+import type { PageHoldsService } from 'services/page-holds';
 import type { UsageStatisticsService } from 'services/usage-statistics';
 import {
   type Bounds,
@@ -78,6 +79,7 @@ export class WindowsService extends StatefulService<WindowsState> {
     WindowsService.modalChanged.next({ renderFn: null });
   }
 
+  @Inject() private pageHoldsService!: PageHoldsService;
   @Inject() private usageStatisticsService!: UsageStatisticsService;
 
   /** The dialog window's record has changed. */
@@ -90,9 +92,15 @@ export class WindowsService extends StatefulService<WindowsState> {
   mainFocused = new Subject<void>();
   /** It gets no more keys, as when it is minimized or on another desktop. */
   mainBlurred = new Subject<void>();
+  /** `frontWindow` can be another one now. */
+  frontChanged = new Subject<void>();
 
   private customization = CustomizationState.inject();
   private desktop!: Desktop;
+  /** The main window shows a modal of its own. */
+  private mainAsks = false;
+  /** The dialog is out of sight for what the main window asks. */
+  private isDialogAside = false;
 
   override init() {
     this.desktop = new Desktop(Object.keys(this.state), {
@@ -102,6 +110,7 @@ export class WindowsService extends StatefulService<WindowsState> {
         const hasFocus = this.isFocused('main');
         if (!hadFocus && hasFocus) this.mainFocused.next();
         if (hadFocus && !hasFocus) this.mainBlurred.next();
+        this.frontChanged.next();
         if (isDeepEqual(before.displays, this.desktop.displays)) return;
         this.displaysChanged.next(this.desktop.displays);
         if (before.displays.length < 2 && this.desktop.displays.length > 1) {
@@ -115,6 +124,7 @@ export class WindowsService extends StatefulService<WindowsState> {
         this.windowDestroyed.next(windowId);
       },
     });
+    this.mainFocused.subscribe(() => this.layDialogAside());
   }
 
   updateScaleFactor(windowId: string) {
@@ -126,6 +136,7 @@ export class WindowsService extends StatefulService<WindowsState> {
   /** Shows a view in the dialog window, over the middle of the main window unless it is there already. */
   showWindow(options: Partial<ChildWindowRecord> & { size: WindowSize }) {
     const center = options.center || options.componentName !== this.state.child.componentName;
+    this.isDialogAside = false;
     this.centerChildWindow({ ...options, center });
     this.desktop.order('child', 'show');
     if (this.desktop.find('child')?.minimized) this.desktop.order('child', 'restore');
@@ -175,6 +186,7 @@ export class WindowsService extends StatefulService<WindowsState> {
     }
     this.SET_CHILD_WINDOW_OPTIONS(record);
     this.windowUpdated.next({ windowId: 'child', options: this.state.child });
+    this.frontChanged.next();
   }
 
   /** Back to the dialog below, if there is one. With a view, nothing else is closed in its place. */
@@ -225,7 +237,7 @@ export class WindowsService extends StatefulService<WindowsState> {
   setWindowOnTop(which: 'main' | 'child' | 'all' = 'main') {
     for (const windowId of which === 'all' ? ['main', 'child'] : [which]) {
       // The user may have closed the dialog that was waiting for something.
-      if (!this.state[windowId].isShown) continue;
+      if (!this.state[windowId].isShown || (windowId === 'child' && this.isDialogAside)) continue;
       this.desktop.order(windowId, 'setAlwaysOnTop', true);
       this.desktop.order(windowId, 'show');
       this.desktop.order(windowId, 'focus');
@@ -235,10 +247,47 @@ export class WindowsService extends StatefulService<WindowsState> {
 
   /** Where the user sees a question: an open dialog covers the middle of the main window. */
   get frontWindow(): 'main' | 'child' {
-    if (!this.state.child.isShown) return 'main';
+    if (!this.state.child.isShown || this.isDialogAside) return 'main';
     // A dialog goes down and comes back with the main window.
     const isAside = this.desktop.find('child')?.minimized && !this.desktop.find('main')?.minimized;
     return isAside ? 'main' : 'child';
+  }
+
+  /** While the hold lasts, the main window shows a modal of its own, which a dialog would cover. */
+  holdMainQuestion(holdId: string) {
+    this.mainAsks = true;
+    this.pageHoldsService.add(holdId, () => {
+      this.mainAsks = false;
+      this.bringDialogBack();
+    });
+  }
+
+  /** For who is in the main window, and has to answer there. */
+  layDialogAside() {
+    if (!this.mainAsks || !this.isFocused('main') || this.frontWindow === 'main') return;
+    this.isDialogAside = true;
+    this.desktop.order('child', 'hide');
+    this.frontChanged.next();
+  }
+
+  private bringDialogBack() {
+    if (!this.isDialogAside) return;
+    this.isDialogAside = false;
+    if (this.state.child.isShown) this.desktop.order('child', 'show', true);
+    this.frontChanged.next();
+  }
+
+  focusWindow(windowId: string) {
+    this.desktop.order(windowId, 'focus');
+  }
+
+  /** One of ours that fills the display where that window is, and has the keys. */
+  findFullScreenOver(windowId: string): string | undefined {
+    const display = this.desktop.displayOf(windowId);
+    return Object.keys(this.state).find(id => {
+      const { fullScreen, focused } = this.desktop.find(id) ?? {};
+      return id !== windowId && fullScreen && focused && this.desktop.displayOf(id) === display;
+    });
   }
 
   /** For what comes by itself: it leaves the keys to whoever has them. */

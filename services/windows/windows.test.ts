@@ -1,8 +1,10 @@
 import { startWorker } from 'services/core/worker.fixture';
 import type { MessageBoxesService } from 'services/message-boxes';
+import type { PageHoldsService } from 'services/page-holds';
 import type { WindowsService } from 'services/windows';
 import type { DesktopReport } from 'shell/client/desktop';
-import { beforeEach, expect, test } from 'vitest';
+import { sleep } from 'util/time';
+import { beforeEach, expect, test, vi } from 'vitest';
 
 const display = (x: number, scaleFactor: number) => ({
   id: x,
@@ -41,6 +43,7 @@ async function start() {
   worker = await startWorker(() => [
     import('services/windows'),
     import('services/message-boxes'),
+    import('services/page-holds'),
     import('services/usage-statistics'),
   ]);
   windows = worker.getService<WindowsService>('WindowsService');
@@ -153,6 +156,7 @@ test.each([
   { where: 'a dialog that the user has put aside', minimized: ['child'], shownBy: 'main' },
   { where: 'a dialog that is minimized with all', minimized: ['main', 'child'], shownBy: 'child' },
   { where: 'a dialog, from the window below', focused: 'main', shownBy: 'child', isRaised: true },
+  { where: 'a projector over all', focused: 'projector', shownBy: 'child', isRaised: true },
 ])('a message is in sight despite $where', row => {
   const { minimized = [], focused, shownBy, isRaised = false } = row;
   windows.showWindow({ componentName: 'Settings', size });
@@ -161,13 +165,111 @@ test.each([
     minimized: minimized.includes(windowId),
     focused: focused === windowId,
   });
-  report(look('main', 100), look('child', 300));
+  windows.createOneOffWindow({ componentName: 'Projector' }, 'projector');
+  report(look('main', 100), look('child', 300), { ...look('projector', 0), fullScreen: true });
   orders();
   const boxes = worker.getService<MessageBoxesService>('MessageBoxesService');
   void boxes.show({ message: 'The disk is full' });
-  expect(boxes.state.boxes).toMatchObject([{ windowId: shownBy }]);
+  expect(boxes.state.boxes).toMatchObject([{ shownIn: shownBy }]);
   const names = orders().map(([, windowId, order]) => `${windowId} ${order}`);
   expect(names).toContain(`${shownBy} ${isRaised ? 'focus' : 'demandAttention'}`);
+});
+
+test('a question stays in sight while dialogs come and go, and ends with the page that asked', async () => {
+  const boxes = worker.getService<MessageBoxesService>('MessageBoxesService');
+  const choice = { buttons: ['No', 'Yes'], cancelId: 0 };
+  const places = () => boxes.state.boxes.map(({ message, shownIn }) => `${message} ${shownIn}`);
+  const showSettings = () => windows.showWindow({ componentName: 'Settings', size });
+  const chat = windows.createOneOffWindow({ componentName: 'RecentEvents' });
+  const first = boxes.show({ ...choice, message: 'Start?' }, 'start');
+  const second = boxes.showFor('main', { ...choice, message: 'Stop?' });
+  showSettings();
+  const declined = [
+    boxes.showFor('child', { ...choice, message: 'Log out?' }),
+    boxes.showFor(chat, { ...choice, message: 'Clear?' }),
+  ];
+  void boxes.showFor(chat, { message: 'Full' });
+  expect(places()).toEqual([
+    'Start? child',
+    'Stop? child',
+    'Log out? child',
+    `Clear? ${chat}`,
+    `Full ${chat}`,
+  ]);
+  void windows.closeChildWindow();
+  worker.receive('page-ended', chat);
+  worker.receive('desktop-closed', chat);
+  expect(await Promise.all(declined)).toEqual([0, 0]);
+  expect(places()).toEqual(['Start? main', 'Stop? main', 'Full main']);
+  showSettings();
+  expect(places()).toEqual(['Start? child', 'Stop? child', 'Full child']);
+  boxes.answer('start', 1);
+  worker.receive('page-ended', 'main');
+  expect(await Promise.all([first, second])).toEqual([1, 0]);
+});
+
+test('the keys go back to the window below after the last of its questions', async () => {
+  const boxes = worker.getService<MessageBoxesService>('MessageBoxesService');
+  const focus = (windowId: string) =>
+    report(
+      { ...window('main', 100), focused: windowId === 'main' },
+      { ...window('child', 300), focused: windowId === 'child' },
+    );
+  windows.showWindow({ componentName: 'Settings', size });
+  focus('main');
+  void boxes.show({ message: 'It failed' }, 'failure').then(() => {
+    void boxes.show({ message: 'Why it failed' }, 'details');
+  });
+  focus('child');
+  orders();
+  const returned = ['desktop-order', 'main', 'focus', []];
+  boxes.answer('failure', 0);
+  await sleep(150);
+  expect(orders()).not.toContainEqual(returned);
+  boxes.answer('details', 0);
+  await vi.waitFor(() => expect(orders()).toContainEqual(returned));
+
+  // Closed from the taskbar, the main window asks while it is on its way back.
+  void boxes.showFor('main', { message: 'Close?', buttons: ['No', 'Yes'], cancelId: 0 });
+  orders();
+  focus('main');
+  expect(orders()).toEqual([['desktop-order', 'child', 'focus', []]]);
+});
+
+test('a dialog steps aside for what the main window asks below it, once the user is there', () => {
+  const holds = worker.getService<PageHoldsService>('PageHoldsService');
+  const boxes = worker.getService<MessageBoxesService>('MessageBoxesService');
+  const isHidden = () => orders().some(([, id, order]) => id === 'child' && order === 'hide');
+  const comeToMain = () => report({ ...window('main', 100), focused: true }, window('child', 300));
+  const ask = () => {
+    holds.begin('modal', 'main');
+    windows.holdMainQuestion('modal');
+    windows.layDialogAside();
+  };
+  windows.showWindow({ componentName: 'Settings', size });
+  ask();
+  expect(isHidden()).toBe(false);
+  comeToMain();
+  expect(isHidden()).toBe(true);
+  void boxes.show({ message: 'The disk is full' }, 'disk');
+  expect(boxes.state.boxes).toMatchObject([{ shownIn: 'main' }]);
+  orders();
+  holds.end('modal');
+  expect(orders()).toEqual([['desktop-order', 'child', 'show', [true]]]);
+
+  // What closes or opens meanwhile isn't undone.
+  for (const change of [
+    () => windows.closeDialogs(),
+    () => windows.showWindow({ componentName: 'NameScene', size }),
+  ]) {
+    windows.showWindow({ componentName: 'Settings', size });
+    ask();
+    expect(isHidden()).toBe(true);
+    change();
+    orders();
+    holds.end('modal');
+    expect(orders()).toEqual([]);
+  }
 });
 
 test('a dialog that opens while the last one closes stays', async () => {

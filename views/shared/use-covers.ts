@@ -7,7 +7,6 @@ import { Services } from 'views/services';
 
 const lookMilliseconds = 50;
 
-const modals = '[aria-modal="true"]';
 /** Those of the kit. A view marks one of its own with `data-popup`. */
 const popups = [
   '[data-popup]',
@@ -21,12 +20,14 @@ const popups = [
   '.ant-tooltip',
 ].join();
 
+export const findModals = () => findShown('[aria-modal="true"]');
+
 const findShown = (selector: string) =>
   [...document.querySelectorAll(selector)].filter(element => element.checkVisibility());
 
 function findCovers(): Area[] {
   const { hideStyleBlockers } = Services.WindowsService.state[getStartRecord().windowId] ?? {};
-  if (hideStyleBlockers || findShown(modals).length > 0) {
+  if (hideStyleBlockers || findModals().length > 0) {
     return [{ x: 0, y: 0, width: innerWidth, height: innerHeight }];
   }
   return findShown(popups).map(popup => {

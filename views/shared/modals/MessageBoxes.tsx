@@ -20,15 +20,11 @@ const icons = {
 /** Above every other dialog, which may have asked for it. */
 const zIndex = 2000;
 
-function windowOf({ windowId = 'main' }: OpenMessageBox) {
-  return Services.WindowsService.state[windowId]?.isShown ? windowId : 'main';
-}
-
 /** Shows the oldest message box of this window. */
 export function MessageBoxes() {
   const box = useStoreState(() =>
     Services.MessageBoxesService.state.boxes.find(
-      box => windowOf(box) === getStartRecord().windowId,
+      ({ shownIn }) => shownIn === getStartRecord().windowId,
     ),
   );
   return box ? <Box key={box.id} box={box} /> : null;
