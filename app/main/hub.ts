@@ -177,7 +177,6 @@ export class Hub {
         return gameOverlay && Reflect.apply(gameOverlay[order], gameOverlay, args);
       },
       'window-focusMain': () => windows.main?.focus(),
-      'window-closeChildWindow': () => windows.child?.hide(),
     };
 
     this.fromWindows = {

@@ -144,10 +144,14 @@ export class WindowsService extends StatefulService<WindowsState> {
 
   centerChildWindow(options: Partial<ChildWindowRecord> & { size?: WindowSize }) {
     this.updateChildWindowOptions(options);
-    if (!options.size) return;
-    const { width, height } = options.size;
+    const { size, center } = options;
+    // Until then nobody knows where the windows are.
+    if (size) this.desktop.onceOpen('child', () => this.placeChildWindow(size, center));
+  }
+
+  private placeChildWindow({ width, height }: WindowSize, center?: boolean) {
     this.desktop.order('child', 'setMinimumSize', width, height);
-    if (!options.center) {
+    if (!center) {
       const bounds = this.desktop.find('child')?.bounds;
       if (!bounds || (bounds.width >= width && bounds.height >= height)) return;
       this.desktop.order('child', 'setBounds', {
@@ -203,7 +207,7 @@ export class WindowsService extends StatefulService<WindowsState> {
     if (this.state.child.isShown) return;
     // The user may be in a game, where its next keys belong.
     if (this.isFocused('child')) getIpc().send('window-focusMain');
-    getIpc().send('window-closeChildWindow');
+    this.desktop.order('child', 'hide');
   }
 
   /** Also what lies below, down to a dialog that is to stay. */

@@ -56,16 +56,27 @@ beforeEach(async () => {
 });
 
 const size = { width: 400, height: 300 };
+const hideDialog = ['desktop-order', 'child', 'hide', []];
 
-test('a dialog that is asked for before there are windows appears once its own is there', async () => {
-  await start();
-  orders();
-  windows.showWindow({ componentName: 'NameScene', title: 'Name', size });
-  report(window('main', 100));
-  expect(orders()).toEqual([]);
-  report(window('main', 100), window('child', 300));
-  expect(orders().at(-1)).toEqual(['desktop-order', 'child', 'show', []]);
-});
+test.each([
+  { when: 'there are windows', lose: start },
+  { when: 'its own is back', lose: () => worker.receive('desktop-closed', 'child') },
+])(
+  'a dialog that is asked for before $when appears in its place once that is there',
+  async ({ lose }) => {
+    await lose();
+    orders();
+    windows.showWindow({ componentName: 'NameScene', title: 'Name', size });
+    report(window('main', 1100));
+    expect(orders()).toEqual([]);
+    report(window('main', 1100), window('child', 300));
+    expect(orders()).toEqual([
+      ['desktop-order', 'child', 'setMinimumSize', [400, 300]],
+      ['desktop-order', 'child', 'setBounds', [{ x: 1300, y: 250, ...size }]],
+      ['desktop-order', 'child', 'show', []],
+    ]);
+  },
+);
 
 test('a new dialog lies over the middle of the main window, the same one stays where it is', () => {
   windows.showWindow({ componentName: 'NameScene', title: 'Name', size });
@@ -113,19 +124,19 @@ test('a dialog over another one gives way to it again', async () => {
   orders();
   await windows.closeChildWindow();
   expect(windows.state.child).toMatchObject({ componentName: '', isShown: false });
-  expect(orders()).toEqual([['window-focusMain'], ['window-closeChildWindow']]);
+  expect(orders()).toEqual([['window-focusMain'], hideDialog]);
 
   // The user is in another program.
   report(window('main', 100), window('child', 300));
   windows.showWindow({ componentName: 'Settings', size });
   orders();
   await windows.closeChildWindow();
-  expect(orders()).toEqual([['window-closeChildWindow']]);
+  expect(orders()).toEqual([hideDialog]);
 
   // With nothing below, no empty window stays.
   windows.showWindow({ componentName: 'MediaGallery', preservePrevWindow: true, size });
   await windows.closeChildWindow();
-  expect(orders().at(-1)).toEqual(['window-closeChildWindow']);
+  expect(orders().at(-1)).toEqual(hideDialog);
 });
 
 test('a dialog goes with those below it, unless one of them is to stay', () => {
@@ -278,7 +289,7 @@ test('a dialog that opens while the last one closes stays', async () => {
   windows.showWindow({ componentName: 'NameScene', size });
   await closing;
   await windows.closeChildWindow('Settings');
-  expect(orders().map(([channel]) => channel)).not.toContain('window-closeChildWindow');
+  expect(orders()).not.toContainEqual(hideDialog);
 });
 
 test('further windows have a record from their opening to their end', async () => {

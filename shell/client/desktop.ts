@@ -51,8 +51,7 @@ export interface OpenWindow {
   refusesClosing: boolean;
 }
 
-/** Worker only. */
-/** On the screen. */
+/** Worker only, on the screen. */
 export const getCursorPosition = () => getIpc().invoke<{ x: number; y: number }>('cursor-position');
 
 export const listGraphicsAdapters = () => getIpc().invoke<GraphicsAdapter[]>('graphics-adapters');
@@ -72,11 +71,11 @@ export function displayOf(
  */
 export class Desktop {
   private report: DesktopReport = { windows: [], displays: [] };
-  /** Orders for windows that are on their way, by id. */
+  /** What waits for windows that are on their way, by id. */
   private opening: Map<string, (() => void)[]>;
 
   constructor(
-    /** Those that the main process opens by itself. */
+    /** Those that the main process opens by itself, and anew when one has closed. */
     windowIds: string[],
     listeners: {
       onChanged(before: DesktopReport): void;
@@ -88,13 +87,14 @@ export class Desktop {
     getIpc().on('desktop-changed', (report: DesktopReport) => {
       const before = this.report;
       this.report = report;
-      for (const { windowId } of report.windows) this.sendWaiting(windowId);
+      for (const { windowId } of report.windows) this.runWaiting(windowId);
       listeners.onChanged(before);
     });
     getIpc().on('desktop-closed', (windowId: string) => {
       const windows = this.report.windows.filter(window => window.windowId !== windowId);
       this.report = { ...this.report, windows };
-      this.opening.delete(windowId);
+      if (windowIds.includes(windowId)) this.opening.set(windowId, []);
+      else this.opening.delete(windowId);
       listeners.onWindowClosed(windowId);
     });
     getIpc().send('desktop-watch');
@@ -123,15 +123,19 @@ export class Desktop {
     order: Order,
     ...args: Parameters<WindowOrders[Order]>
   ) {
-    const send = () => getIpc().send('desktop-order', windowId, order, args);
-    const waiting = this.opening.get(windowId);
-    if (waiting) waiting.push(send);
-    else send();
+    this.onceOpen(windowId, () => getIpc().send('desktop-order', windowId, order, args));
   }
 
-  private sendWaiting(windowId: string) {
+  /** At once, unless the window is on its way: it comes in its turn among the orders then. */
+  onceOpen(windowId: string, run: () => void) {
+    const waiting = this.opening.get(windowId);
+    if (waiting) waiting.push(run);
+    else run();
+  }
+
+  private runWaiting(windowId: string) {
     const waiting = this.opening.get(windowId) ?? [];
     this.opening.delete(windowId);
-    for (const send of waiting) send();
+    for (const run of waiting) run();
   }
 }
