@@ -1,4 +1,4 @@
-import { existsSync, readFileSync } from 'node:fs';
+import { existsSync, mkdirSync, readdirSync, readFileSync, writeFileSync } from 'node:fs';
 import { readFile } from 'node:fs/promises';
 import { join } from 'node:path';
 import type { AppService } from 'services/app';
@@ -7,6 +7,7 @@ import type { MessageBoxesService } from 'services/message-boxes';
 import type { PerformanceService } from 'services/performance';
 import type { SceneCollectionsService } from 'services/scene-collections';
 import type { UserService } from 'services/user';
+import type { VideoSettingsService } from 'services/video-settings';
 import { eventually } from 'test/helpers/eventually';
 import { makeFolder } from 'test/helpers/folder';
 import { startOnlineServices } from 'test/stand-ins/online-services';
@@ -28,6 +29,7 @@ async function startStudio() {
 }
 
 afterEach(async () => {
+  vi.useRealTimers();
   vi.restoreAllMocks();
   await services.stop();
 });
@@ -70,6 +72,54 @@ test('the start is on disk and the preferences apply before anything that can ta
   await eventually(() => expect(login).toHaveBeenCalled());
   expect(exitState).toContain('"code":"starting"');
   await eventually(() => expect(existsSync(join(folder, 'CrashMemoryDump'))).toBe(true));
+});
+
+test('an end during a slow start leaves the scenes on disk as they are', async () => {
+  vi.spyOn(console, 'error').mockImplementation(() => {});
+  const { app, folder, getService } = await startStudio();
+  const scenes = join(folder, 'SceneCollections');
+  const manifest = JSON.stringify({
+    activeId: 'mine',
+    collections: [{ id: 'mine', name: 'Mine' }],
+  });
+  mkdirSync(scenes);
+  writeFileSync(join(scenes, 'manifest.json'), manifest);
+  let logIn = () => {};
+  vi.spyOn(getService<UserService>('UserService'), 'autoLogin').mockReturnValue(
+    new Promise(resolve => {
+      logIn = resolve;
+    }),
+  );
+  const loaded = app.load();
+  await app.shutdownHandler();
+  logIn();
+  await loaded;
+  expect(readdirSync(scenes)).toEqual(['manifest.json']);
+  expect(readFileSync(join(scenes, 'manifest.json'), 'utf8')).toBe(manifest);
+});
+
+test('the engine ends only after scenes that are just being loaded', async () => {
+  const { app, getService } = await startStudio();
+  await app.load();
+  const collections = getService<SceneCollectionsService>('SceneCollectionsService');
+  const release = vi.spyOn(getService<VideoSettingsService>('VideoSettingsService'), 'shutdown');
+  let finishLoad: ((isDone: boolean) => void) | undefined;
+  const creation = collections.create({
+    setupFunction: () =>
+      new Promise(resolve => {
+        finishLoad = resolve;
+      }),
+  });
+  await eventually(() => expect(finishLoad).toBeDefined());
+  vi.useFakeTimers({ toFake: ['setTimeout', 'clearTimeout'], shouldAdvanceTime: true });
+  const lastStep = vi.spyOn(collections, 'deinitialize');
+  const end = app.shutdownHandler();
+  await eventually(() => expect(lastStep).toHaveBeenCalled());
+  await vi.advanceTimersByTimeAsync(60_000);
+  expect(release).not.toHaveBeenCalled();
+  finishLoad?.(true);
+  await Promise.all([creation, end]);
+  expect(release).toHaveBeenCalled();
 });
 
 test('the user hears of the first page that no browser opens', async () => {

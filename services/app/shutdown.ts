@@ -28,6 +28,8 @@ const day = 24 * 60 * 60_000;
 const limits: Record<string, number | undefined> = {
   // It may wait for the user.
   'Saving what can still be saved': day,
+  // Scenes that are just being loaded must be whole first: without the engine their file would seem damaged.
+  'Saving the scenes': 120_000,
   // One of hours is read through for its index.
   'Completing the recording': 120_000,
 };

@@ -138,7 +138,7 @@ export class SceneCollectionsService extends Service {
   async initialize({ sync = true } = {}) {
     await this.switches.do(async () => {
       // What is open stays so during the sync: it may be on the air.
-      if (this.open.isLoaded) return;
+      if (this.open.isLoaded || this.isEnding) return;
       if (!(await this.stateService.loadManifestFile())) this.notices.namesLost();
       for (const { id, operatingSystem } of this.collections) {
         if (!operatingSystem) this.stateService.SET_OPERATING_SYSTEM(id, OS.Windows);
@@ -147,6 +147,8 @@ export class SceneCollectionsService extends Service {
     if (sync) await this.syncBriefly();
     const isFirst = this.loadableCollections.length === 0;
     await this.switches.do(async () => {
+      // The studio can end while a slow start still waits, and with it the engine.
+      if (this.isEnding) return;
       // Who logs in again on air keeps the scenes as viewers see them.
       if (!this.open.isLoaded || !isOutputRunning()) await this.switchToFirst();
     });

@@ -85,6 +85,7 @@ export class SceneCollectionsStateService extends StatefulService<SceneCollectio
   }
 
   flushManifestFile() {
+    if (!this.isManifestLoaded) return;
     const text = JSON.stringify(this.state, null, 2);
     for (const backup of [false, true]) this.writeDataToCollectionFile(manifestId, text, backup);
   }

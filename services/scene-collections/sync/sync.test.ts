@@ -285,14 +285,15 @@ test.each([
 );
 
 test('start and shutdown do not wait for a slow server, and the pass goes on', async () => {
-  const copy = await send('Mine');
-  const { release } = online.hold(calls.list);
-  await here.collections.deinitialize();
+  Object.assign(await send('Mine'), await makeCopy('Theirs'));
+  const start = online.hold(calls.list);
   await here.collections.initialize();
   expect(here.sceneNames()).toEqual(['Mine']);
-  Object.assign(copy, await makeCopy('Theirs'));
-  release();
+  start.release();
   await eventually(() => expect(here.sceneNames()).toEqual(['Theirs']));
+  const end = online.hold(calls.list);
+  await here.collections.deinitialize();
+  end.release();
 });
 
 test('pointing a source at its downloaded file is no edit', async () => {
