@@ -8,6 +8,7 @@ import type { PerformanceService } from 'services/performance';
 import type { SceneCollectionsService } from 'services/scene-collections';
 import type { UserService } from 'services/user';
 import type { VideoSettingsService } from 'services/video-settings';
+import type { WindowsService } from 'services/windows';
 import { eventually } from 'test/helpers/eventually';
 import { makeFolder } from 'test/helpers/folder';
 import { startOnlineServices } from 'test/stand-ins/online-services';
@@ -130,6 +131,25 @@ test('the user hears of the first page that no browser opens', async () => {
   expect(boxes.map(({ message }) => message)).toEqual([
     expect.stringMatching(/^No browser could be opened(?!.*secret)/),
   ]);
+});
+
+test('what the last clicks on the views open closes before the loading mode works on the scenes', async () => {
+  const { app, getService, receive } = await startStudio();
+  await app.load();
+  const windows = getService<WindowsService>('WindowsService');
+  app.noteViews('main', true);
+  const openWindows = app.runInLoadingMode(() =>
+    Object.keys(windows.state).filter(windowId => windows.state[windowId].isShown),
+  );
+  await sleep(0);
+  windows.showWindow({ componentName: 'SourceProperties', size: { width: 600, height: 400 } });
+  const projector = windows.createOneOffWindow({ componentName: 'Projector' });
+  vi.spyOn(windows, 'closeOneOffWindow').mockImplementation(async windowId => {
+    receive('desktop-closed', windowId);
+  });
+  app.noteViews('main', false);
+  expect(await openWindows).toEqual(['main']);
+  expect(windows.state[projector]).toBeUndefined();
 });
 
 test('the loading mode lasts until the last thing in it has ended', async () => {

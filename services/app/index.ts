@@ -148,11 +148,17 @@ export class AppService extends StatefulService<AppState> {
     }
     this.START_LOADING();
     this.loadingChanged.next(true);
-    this.windowsService.closeDialogs(startsLoading);
-    await attempt('Closing the windows', () => this.windowsService.closeAllOneOffs());
+    await this.closeWindows();
     await Promise.all([sleep(200), this.pageViews.gone()]);
+    // Until its views had gone, the main window took clicks that open others.
+    await this.closeWindows();
     await attempt('Stopping the auto-save', () => this.sceneCollectionsService.disableAutoSave());
     this.entry = null;
+  }
+
+  private async closeWindows() {
+    this.windowsService.closeDialogs(startsLoading);
+    await attempt('Closing the windows', () => this.windowsService.closeAllOneOffs());
   }
 
   private leaveLoadingMode() {
