@@ -49,6 +49,9 @@ export class ClipLibrary extends HighlighterPart {
   @Inject() private navigationService!: NavigationService;
   @Inject() private outputSettingsService!: OutputSettingsService;
 
+  /** While the user is told of files that stay. */
+  private notice: Promise<unknown> | null = null;
+
   /** Those of a stream, or all, whose file is there now. */
   select(clips: HighlighterClip[], streamId?: string) {
     return clips
@@ -165,22 +168,31 @@ export class ClipLibrary extends HighlighterPart {
     try {
       await unlink(path);
     } catch (error) {
-      const { code } = error as NodeJS.ErrnoException;
-      if (code !== 'ENOENT') console.error('Error deleting a clip:', error);
-      if (code !== 'EBUSY') return false;
-      await this.messageBoxesService.show({
-        type: 'info',
-        title: $t('Deletion info'),
-        message: $t(
-          'At least one clip could not be deleted from your system. Please delete it manually.',
-        ),
-      });
+      if ((error as NodeJS.ErrnoException).code === 'ENOENT') return false;
+      console.error('Error deleting a clip:', error);
+      await this.tellOfKeptFiles();
       return false;
     }
     const folder = dirname(path);
     // Only an empty folder goes this way.
     if (!this.takesRecordings(folder)) await rmdir(folder).catch(() => {});
     return true;
+  }
+
+  /** Once for all clips that are removed together. */
+  private tellOfKeptFiles() {
+    this.notice ??= this.messageBoxesService
+      .show({
+        type: 'info',
+        title: $t('Deletion info'),
+        message: $t(
+          'At least one clip could not be deleted from your system. Please delete it manually.',
+        ),
+      })
+      .finally(() => {
+        this.notice = null;
+      });
+    return this.notice;
   }
 
   /** What comes back is probed anew: another file can have taken its place. */

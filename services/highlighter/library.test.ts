@@ -144,14 +144,17 @@ test('a film that the user has added only leaves the list', async () => {
   expect(navigate).toHaveBeenCalledOnce();
 });
 
-test('a file that is in use stays, and the user is told', async () => {
+test('files that can not be deleted stay, and the user is told once', async () => {
   const { highlighter, state, boxes, navigate } = await startHighlighter();
-  const [path] = makeFiles('a.mp4');
-  highlighter.addClips(asNew(path), undefined, 'ReplayBuffer');
-  vi.mocked((await import('node:fs/promises')).unlink).mockRejectedValueOnce({ code: 'EBUSY' });
-  void highlighter.removeClip(path);
+  const paths = makeFiles('a.mp4', 'b.mp4');
+  highlighter.addClips(asNew(...paths), undefined, 'ReplayBuffer');
+  const { unlink } = await import('node:fs/promises');
+  for (const code of ['EBUSY', 'EACCES']) vi.mocked(unlink).mockRejectedValueOnce({ code });
+  const removals = Promise.all(paths.map(path => highlighter.removeClip(path)));
   await eventually(() => expect(boxes.state.boxes).toMatchObject([{ title: 'Deletion info' }]));
-  expect([state.clips, navigate.mock.calls]).toEqual([{}, []]);
+  boxes.answer(boxes.state.boxes[0].id, 0);
+  await removals;
+  expect([state.clips, boxes.state.boxes, navigate.mock.calls]).toEqual([{}, [], []]);
 });
 
 test('loading goes on past files that are damaged, gone or of another type', async () => {

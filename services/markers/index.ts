@@ -1,4 +1,3 @@
-import { writeFile } from 'node:fs/promises';
 import { Inject, mutation, PersistentStatefulService, ViewHandler } from 'services/core';
 import { $t } from 'services/i18n';
 import type { NotificationsService } from 'services/notifications';
@@ -7,6 +6,7 @@ import type { StreamingService } from 'services/streaming';
 import { formatDuration } from 'services/streaming/durations';
 import { ERecordingState } from 'services/streaming/records';
 import type { UsageStatisticsService } from 'services/usage-statistics';
+import { replaceFile } from 'util/replace-file';
 import {
   formatMarkers,
   getMarkersPath,
@@ -118,7 +118,7 @@ export class MarkersService extends PersistentStatefulService<MarkerLabels> {
 
   private async write(path: string, markers: Marker[]) {
     try {
-      await writeFile(path, tableHeader + formatMarkers(markers));
+      await replaceFile(path, tableHeader + formatMarkers(markers));
     } catch (error) {
       console.error('The markers could not be saved:', error, markers);
       this.notificationsService.push({
