@@ -18,22 +18,28 @@ export class DeviceClock {
   private count = 0;
   private start: EngineTime | null = null;
   private lastArrival = 0;
-  private lateSince: EngineTime | null = null;
+  /** Since when sound comes late, and the start that it then stood for. Null while it is on time. */
+  private late: { since: EngineTime; start: EngineTime } | null = null;
 
   timeOf(length: number, arrival: EngineTime): EngineTime {
     const countedMs = this.count / samplesPerMs;
     this.count += length;
     const earliest = arrival - this.count / samplesPerMs;
+    const silence = arrival - this.lastArrival;
     // allows for a device that runs a little slow
-    const slack = (arrival - this.lastArrival) * slowestDevice;
+    const slack = silence * slowestDevice;
     this.lastArrival = arrival;
     const start = this.start ?? earliest;
     const mostBack = start - (length / samplesPerMs) * mostCorrected;
     this.start = Math.min(Math.max(earliest, mostBack), start + slack);
 
-    if (earliest - this.start < gap.lateMs) this.lateSince = null;
-    else this.lateSince ??= arrival;
-    if (this.lateSince !== null && arrival - this.lateSince > gap.forMs) this.start = earliest;
+    const { late } = this;
+    // What was kept while nobody listened comes quicker than it was recorded, and shows no gap.
+    const isCatchingUp = late !== null && late.start - earliest > gap.lateMs;
+    if (earliest - this.start < gap.lateMs) this.late = null;
+    else if (!late || isCatchingUp || silence > gap.forMs)
+      this.late = { since: arrival, start: earliest };
+    else if (arrival - late.since > gap.forMs) this.start = earliest;
     return this.start + countedMs;
   }
 }

@@ -94,16 +94,25 @@ test('a device that is held up for a moment loses nothing', () => {
   expect(silent.length).toBeLessThan(12);
 });
 
-test('sound that was held up for long comes back without a burst or a hole, and is soon on time', () => {
+/**
+ * What is heard 400 ms behind a device. `arrived` tells up to which moment its sound is there, and null
+ * while the engine stands still.
+ */
+function hear(
+  lengthMs: number,
+  arrived: (now: number) => number | null,
+  isLost = (_madeAt: number) => false,
+) {
   const clock = new DeviceClock();
   const queue = new SoundQueue();
   const pieceMs = 20;
   const heard: { time: number; madeAt: number }[] = [];
   let written = 0;
-  for (let now = 0; now < 5000; now += 10) {
-    // From 1 s on everything is 300 ms late, and at 2 s it is all there at once.
-    const arrived = now - (now > 1000 && now < 2000 ? 300 : 0);
-    for (; (written + 1) * pieceMs <= arrived; written++) {
+  for (let now = 0; now < lengthMs; now += 10) {
+    const end = arrived(now);
+    if (end === null) continue;
+    for (; (written + 1) * pieceMs <= end; written++) {
+      if (isLost(written * pieceMs)) continue;
       const samples = recorded(written * pieceMs, pieceMs * samplesPerMs, 1);
       queue.write(samples, clock.timeOf(samples.length / channels, now));
     }
@@ -113,11 +122,31 @@ test('sound that was held up for long comes back without a burst or a hole, and 
     queue.forget(time * samplesPerMs);
     heard.push({ time, madeAt: block[0] * 1000 });
   }
-  const after = (time: number) => heard.filter(it => it.time > time);
+  return (time: number) => heard.filter(it => it.time > time);
+}
+
+test('sound that was held up for long comes back without a burst or a hole, and is soon on time', () => {
+  // From 1 s on everything is 300 ms late, and at 2 s it is all there at once.
+  const after = hear(5000, now => now - (now > 1000 && now < 2000 ? 300 : 0));
   // Two pieces at once would stand for a later moment than the present.
   expect(after(0).filter(({ time, madeAt }) => madeAt > time + 30)).toEqual([]);
   expect(after(2000).filter(({ madeAt }) => madeAt < 1000)).toEqual([]);
   expect(after(2500).filter(({ time, madeAt }) => Math.abs(madeAt - time) > 30)).toEqual([]);
+});
+
+test('what was kept while the engine stood still for long is not heard in place of the present', () => {
+  const [halt, start] = [1000, 31_000];
+  const arrived = (now: number) => {
+    if (now <= halt || now >= start + 1000) return now;
+    // After the first of it, the engine has other things to do.
+    if (now < start || (now > start && now < start + 700)) return null;
+    return halt + (now - start + 10) * 20;
+  };
+  // The system had room for 20 s.
+  const after = hear(40_000, arrived, madeAt => madeAt >= halt + 20_000 && madeAt < start);
+  expect(after(start).filter(({ madeAt }) => madeAt > 0 && madeAt < start)).toHaveLength(0);
+  const wrong = after(start + 2000).filter(({ time, madeAt }) => Math.abs(madeAt - time) > 30);
+  expect(wrong).toHaveLength(0);
 });
 
 test('a seek begins anew at its own time', () => {
