@@ -261,5 +261,17 @@ test('all is undone and redone, and a window closes with its source', async () =
   await repeat('redo()', 'redoMetadata');
   expect(await readStudio()).toEqual(edited);
   await preview.shows(1600, 600, inverted);
+
+  // The source is gone before the window has loaded its view.
+  await fillScene(firstScene, 0xffff0000);
+  await studio.evaluate(
+    'main',
+    `(() => {
+      const [ground] = sm.getResource('ScenesService').views.getScene('${firstScene}').getItems();
+      sm.getResource('SourcesService').showSourceProperties(ground.sourceId);
+      sm.getResource('EditorCommandsService').undo();
+    })()`,
+  );
+  await dialog.closed();
   expect(studio.log).not.toMatch(/\[error\]/i);
 });
