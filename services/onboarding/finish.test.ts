@@ -1,5 +1,6 @@
 import type { OnboardingService } from 'services/onboarding';
 import { startCollections } from 'services/scene-collections/collections.fixture';
+import type { WindowsService } from 'services/windows';
 import { expect, test } from 'vitest';
 
 test.each([
@@ -14,4 +15,17 @@ test.each([
   collections.newUserFirstLogin = true;
   onboarding.finish();
   expect(scene.getItems().map(({ name }) => name)).toEqual(expected);
+});
+
+test('no dialog covers the steps, but one that holds unsaved work stays', async () => {
+  const { getService } = await startCollections();
+  const windows = getService<WindowsService>('WindowsService');
+  const size = { width: 400, height: 300 };
+  const staysOpen = [true, false].map(isUnsaved => {
+    windows.showWindow({ componentName: 'Settings', size });
+    windows.noteUnsaved('child', isUnsaved);
+    getService<OnboardingService>('OnboardingService').start({ isLogin: true });
+    return windows.state.child.isShown;
+  });
+  expect(staysOpen).toEqual([true, false]);
 });

@@ -10,6 +10,7 @@ import type { SceneCollectionsService } from 'services/scene-collections';
 import type { ScenesService } from 'services/scenes';
 import type { OutputSettingsService } from 'services/settings/output';
 import type { UserService } from 'services/user';
+import type { WindowsService } from 'services/windows';
 import { getEnvironment } from 'util/build-mode';
 import { jfetch } from 'util/requests';
 import type { ImportSource } from './steps';
@@ -56,6 +57,7 @@ export class OnboardingService extends StatefulService<OnboardingState> {
   @Inject() private sceneCollectionsService!: SceneCollectionsService;
   @Inject() private scenesService!: ScenesService;
   @Inject() private userService!: UserService;
+  @Inject() private windowsService!: WindowsService;
 
   readonly localStorageKey = 'UserHasBeenOnboarded';
 
@@ -89,6 +91,8 @@ export class OnboardingService extends StatefulService<OnboardingState> {
 
   start(options: Partial<OnboardingOptions> = {}) {
     this.SET_OPTIONS({ ...allSteps, ...options });
+    // They would cover the steps.
+    this.windowsService.closeDialogs(({ isUnsaved = false }) => isUnsaved);
     this.navigationService.navigate('Onboarding');
   }
 

@@ -3,6 +3,7 @@ import { $t } from 'services/i18n';
 import { useStoreState } from 'views/hooks/use-store-state';
 import { Services } from 'views/services';
 import styles from './AuthModal.module.css';
+import { useFocusInside } from './modals/use-focus-inside';
 
 interface AuthModalProps {
   showModal: boolean;
@@ -18,12 +19,17 @@ interface AuthModalProps {
 }
 
 /** Asks before the user logs in or out. */
-export function AuthModal({ showModal, handleShowModal, handleAuth, ...props }: AuthModalProps) {
+export function AuthModal(props: AuthModalProps) {
+  return props.showModal ? <Question {...props} /> : null;
+}
+
+function Question({ handleShowModal, handleAuth, ...props }: AuthModalProps) {
   const isLoggedIn = useStoreState(() => Services.UserService.views.isLoggedIn);
+  const agreement = useFocusInside<HTMLButtonElement>();
   const close = () => handleShowModal(false);
   return (
     <Modal
-      open={showModal}
+      open
       onCancel={close}
       title={props.title ?? (isLoggedIn ? $t('Log Out') : $t('Login'))}
       footer={null}
@@ -35,7 +41,7 @@ export function AuthModal({ showModal, handleShowModal, handleAuth, ...props }: 
       <div id={props.id}>
         <p>{props.prompt}</p>
         <div className="button-container button-container--right">
-          <Button type="primary" onClick={() => handleAuth()}>
+          <Button ref={agreement} type="primary" onClick={() => handleAuth()}>
             {props.confirm ?? $t('Yes')}
           </Button>
           <Button onClick={close}>{props.cancel ?? $t('No')}</Button>

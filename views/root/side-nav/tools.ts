@@ -33,10 +33,7 @@ export function openSettings(type = 'settings', category?: SettingsCategory) {
   Services.SettingsService.actions.showSettings(category);
 }
 
-export function logIn() {
-  Services.WindowsService.actions.closeChildWindow();
-  Services.UserService.actions.showLogin();
-}
+export const logIn = () => Services.UserService.actions.showLogin();
 
 export async function offerToLogOut() {
   const { type, username } = Services.UserService.views.platform ?? {};

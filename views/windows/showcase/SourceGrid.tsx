@@ -9,10 +9,7 @@ import { SourceTag } from './SourceTag';
 import type { Section, Tab } from './sections';
 
 function LoginPrompt() {
-  function logIn() {
-    Services.WindowsService.actions.closeChildWindow();
-    Services.UserService.actions.showLogin();
-  }
+  const logIn = () => Services.UserService.actions.showLogin();
   return (
     <Empty
       image={<BrambleSvg style={{ fill: 'var(--icon)' }} />}

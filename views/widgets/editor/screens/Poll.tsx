@@ -30,7 +30,6 @@ const barRows = {
 
 function reauth() {
   Services.OnboardingService.actions.start({ isLogin: true });
-  Services.WindowsService.actions.closeChildWindow();
 }
 
 /** Only Twitch has polls of its own. */

@@ -40,10 +40,8 @@ async function restartTallylines() {
   }
 }
 
-function startOnboarding(options: Partial<OnboardingOptions>) {
+const startOnboarding = (options: Partial<OnboardingOptions>) =>
   Services.OnboardingService.actions.start(options);
-  Services.WindowsService.actions.closeChildWindow();
-}
 
 function importFromObs() {
   Services.OnboardingService.actions.setImport('obs');

@@ -27,7 +27,6 @@ async function checkTags(_rule: unknown, tags: string[] = []) {
 
 function logInAgain() {
   Services.OnboardingService.actions.start({ isLogin: true });
-  Services.WindowsService.actions.closeChildWindow();
 }
 
 export function TwitchTagsInput({ label, value, onChange }: TwitchTagsInputProps) {
