@@ -103,7 +103,9 @@ export class MessageBoxesService extends StatefulService<MessageBoxesState> {
   private keepInSight() {
     for (const box of this.state.boxes) {
       const shownIn = this.findPlace(box);
-      if (shownIn !== box.shownIn) this.MOVE_BOX(box.id, shownIn);
+      if (shownIn === box.shownIn) continue;
+      this.interrupted.delete(box.shownIn);
+      this.MOVE_BOX(box.id, shownIn);
     }
   }
 

@@ -97,9 +97,9 @@ export class WindowsService extends StatefulService<WindowsState> {
 
   private customization = CustomizationState.inject();
   private desktop!: Desktop;
-  /** The main window shows a modal of its own. */
-  private mainAsks = false;
-  /** The dialog is out of sight for what the main window asks. */
+  /** Modals that the main window has shown since the dialog came over it, by their holds. */
+  private readonly modalsBelow = new Set<string>();
+  /** The dialog is out of sight for one of them. */
   private isDialogAside = false;
 
   override init() {
@@ -124,7 +124,10 @@ export class WindowsService extends StatefulService<WindowsState> {
         this.windowDestroyed.next(windowId);
       },
     });
-    this.mainFocused.subscribe(() => this.layDialogAside());
+    this.mainFocused.subscribe(() => {
+      this.layDialogAside();
+      this.bringDialogBack();
+    });
   }
 
   updateScaleFactor(windowId: string) {
@@ -137,6 +140,7 @@ export class WindowsService extends StatefulService<WindowsState> {
   showWindow(options: Partial<ChildWindowRecord> & { size: WindowSize }) {
     const center = options.center || options.componentName !== this.state.child.componentName;
     this.isDialogAside = false;
+    this.modalsBelow.clear();
     this.centerChildWindow({ ...options, center });
     this.desktop.order('child', 'show');
     if (this.desktop.find('child')?.minimized) this.desktop.order('child', 'restore');
@@ -257,25 +261,29 @@ export class WindowsService extends StatefulService<WindowsState> {
     return isAside ? 'main' : 'child';
   }
 
-  /** While the hold lasts, the main window shows a modal of its own, which a dialog would cover. */
-  holdMainQuestion(holdId: string) {
-    this.mainAsks = true;
+  /** While the hold lasts, the main window shows a modal that came up under the dialog. */
+  noteModalBelow(holdId: string) {
+    this.modalsBelow.add(holdId);
     this.pageHoldsService.add(holdId, () => {
-      this.mainAsks = false;
+      this.modalsBelow.delete(holdId);
       this.bringDialogBack();
     });
+    this.layDialogAside();
   }
 
   /** For who is in the main window, and has to answer there. */
-  layDialogAside() {
-    if (!this.mainAsks || !this.isFocused('main') || this.frontWindow === 'main') return;
+  private layDialogAside() {
+    if (this.modalsBelow.size === 0 || !this.isFocused('main') || this.frontWindow === 'main')
+      return;
     this.isDialogAside = true;
     this.desktop.order('child', 'hide');
     this.frontChanged.next();
   }
 
+  /** A minimized main window would come up with it. */
   private bringDialogBack() {
-    if (!this.isDialogAside) return;
+    if (!this.isDialogAside || this.modalsBelow.size > 0) return;
+    if (this.desktop.find('main')?.minimized) return;
     this.isDialogAside = false;
     if (this.state.child.isShown) this.desktop.order('child', 'show', true);
     this.frontChanged.next();

@@ -245,6 +245,16 @@ test('the keys go back to the window below after the last of its questions', asy
   orders();
   focus('main');
   expect(orders()).toEqual([['desktop-order', 'child', 'focus', []]]);
+
+  // That one moves to the main window, so the next dialog keeps the keys.
+  windows.closeDialogs();
+  worker.receive('page-ended', 'main');
+  windows.showWindow({ componentName: 'Settings', size });
+  focus('child');
+  void boxes.showFor('child', { message: 'Saved' });
+  boxes.answer(boxes.state.boxes[0].id, 0);
+  await sleep(150);
+  expect(orders()).not.toContainEqual(returned);
 });
 
 test('a dialog steps aside for what the main window asks below it, once the user is there', () => {
@@ -254,8 +264,7 @@ test('a dialog steps aside for what the main window asks below it, once the user
   const comeToMain = () => report({ ...window('main', 100), focused: true }, window('child', 300));
   const ask = () => {
     holds.begin('modal', 'main');
-    windows.holdMainQuestion('modal');
-    windows.layDialogAside();
+    windows.noteModalBelow('modal');
   };
   windows.showWindow({ componentName: 'Settings', size });
   ask();
@@ -265,7 +274,10 @@ test('a dialog steps aside for what the main window asks below it, once the user
   void boxes.show({ message: 'The disk is full' }, 'disk');
   expect(boxes.state.boxes).toMatchObject([{ shownIn: 'main' }]);
   orders();
+  report({ ...window('main', 100), minimized: true }, window('child', 300));
   holds.end('modal');
+  expect(orders()).toEqual([]);
+  comeToMain();
   expect(orders()).toEqual([['desktop-order', 'child', 'show', [true]]]);
 
   // What closes or opens meanwhile isn't undone.
@@ -278,6 +290,8 @@ test('a dialog steps aside for what the main window asks below it, once the user
     expect(isHidden()).toBe(true);
     change();
     orders();
+    report(window('main', 100), window('child', 300));
+    comeToMain();
     holds.end('modal');
     expect(orders()).toEqual([]);
   }

@@ -1,10 +1,10 @@
 import { getStartRecord } from 'shell/client/ipc';
 import { useWindowReady } from 'views/windows/use-window-ready';
+import { ModalsBelow } from './ModalsBelow';
 import { MenuLayer } from './menus/MenuLayer';
 import { useDialogsOfKit } from './modals/kit-dialogs';
 import { MessageBoxes } from './modals/MessageBoxes';
 import { ModalLayer } from './modals/ModalLayer';
-import { QuestionsInSight } from './QuestionsInSight';
 import { useCovers } from './use-covers';
 
 /** What any code may lay over the content of its window. */
@@ -16,7 +16,7 @@ export function WindowLayers() {
     <>
       <ModalLayer />
       {ready && <MessageBoxes />}
-      {ready && getStartRecord().windowId === 'main' && <QuestionsInSight />}
+      {ready && getStartRecord().windowId === 'main' && <ModalsBelow />}
       {ready && <MenuLayer />}
     </>
   );

@@ -1,0 +1,34 @@
+import { useEffect, useState } from 'react';
+import { usePageHold } from 'views/hooks/use-page-hold';
+import { useStoreState } from 'views/hooks/use-store-state';
+import { Services } from 'views/services';
+import { findModals } from './use-covers';
+
+const lookMilliseconds = 50;
+
+/** What plays or shows how far something is needs no answer, and can stay for long. */
+const findQuestions = () =>
+  findModals().filter(modal => !modal.querySelector('video, [role="progressbar"]'));
+
+/** In the main window: an open dialog steps aside for what comes up below it and wants an answer. */
+export function ModalsBelow() {
+  const isCovered = useStoreState(() => Services.WindowsService.state.child.isShown);
+  return isCovered ? <Lookout /> : null;
+}
+
+function Lookout() {
+  // From one of these the dialog may have been opened.
+  const [earlier] = useState(findModals);
+  const [count, setCount] = useState(0);
+  useEffect(() => {
+    const look = () => setCount(findQuestions().filter(modal => !earlier.includes(modal)).length);
+    const timer = setInterval(look, lookMilliseconds);
+    return () => clearInterval(timer);
+  }, [earlier]);
+  return [...Array(count).keys()].map(place => <ModalBelow key={place} />);
+}
+
+function ModalBelow() {
+  usePageHold(holdId => Services.WindowsService.actions.noteModalBelow(holdId));
+  return null;
+}
