@@ -32,7 +32,12 @@ test('values of every kind pass, in messages that come in pieces', () => {
 test('the user answers a portal, ends its session, and the bus goes', async () => {
   const desktop = await PlayedPortal.start();
   const bus = await SessionBus.open(desktop.environment);
-  expect(await hasSilentBus(desktop.environment)).toBe(false);
+  // Also when this process stands still for longer than it waits.
+  vi.useFakeTimers({ toFake: ['setTimeout', 'clearTimeout'] });
+  const isSilent = hasSilentBus(desktop.environment);
+  vi.advanceTimersByTime(3000);
+  vi.useRealTimers();
+  expect(await isSilent).toBe(false);
   const portal = new Portal(bus, 'GlobalShortcuts');
   let ended = 0;
   const session = await portal.openSession(() => ended++);
