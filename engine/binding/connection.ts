@@ -4,6 +4,7 @@ import type { Report } from '../protocol';
 import { connectorLossCallback } from './callbacks';
 import { EngineProcess } from './engine-process';
 import { journal } from './journal';
+import { openRecordings } from './open-recordings';
 import { failRunningOutputs } from './outputs';
 import { abandonWork, takeReport } from './reports';
 import { loadSettings } from './settings/calls';
@@ -61,6 +62,7 @@ class Connection {
       return StartResult.failed;
     }
     loadSettings();
+    openRecordings.restore();
     this.userDataFolder = userDataFolder;
     const { engine } = this;
     if (!engine) return StartResult.failed;

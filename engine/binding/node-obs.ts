@@ -12,7 +12,7 @@ import { connection, type PreviewAddress } from './connection';
 import { displayCalls } from './displays';
 import { figures, type PerformanceStatistics } from './figures';
 import { hotkeyCalls } from './hotkeys';
-import { outputCalls } from './outputs';
+import { announceCutOffFiles, outputCalls } from './outputs';
 import { loadSettings, settingsCalls } from './settings/calls';
 import { setIngestServers } from './settings/stream-target';
 import { connectorControl } from './source-calls';
@@ -40,6 +40,8 @@ const callbackCalls = {
   /** One signal a call, not a list. */
   OBS_service_connectOutputSignals(callback: (signal: OutputSignalInfo) => void) {
     outputCallback.register(callback);
+    // Of a run that was cut off as a whole.
+    void announceCutOffFiles();
   },
   OBS_service_removeCallback() {
     outputCallback.remove();

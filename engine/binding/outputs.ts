@@ -2,6 +2,7 @@ import type { Change, OutputSignalInfo, OutputStart, StreamName } from '../proto
 import { outputCallback } from './callbacks';
 import { measureCutOffFile } from './cut-off-files';
 import { journal } from './journal';
+import { openRecordings } from './open-recordings';
 import { recordingStart, replayStart, streamStart } from './output-starts';
 import { type OutputName, runningOutputs } from './running-outputs';
 import { findContext, horizontalContext, noteCanvasUse, type VideoContext } from './video-context';
@@ -14,9 +15,6 @@ const canvases: Record<StreamName, VideoContext> = {
 };
 
 const lastFiles = { recording: '', replay: '' };
-
-/** Parts of the recording that haven't been announced, with the processes that write them. */
-export const openRecordingFiles = new Map<string, number>();
 
 const toStreamName = (name?: string): StreamName =>
   name === 'vertical' ? 'vertical' : 'horizontal';
@@ -74,18 +72,16 @@ export function takeSignal(signal: OutputSignalInfo, file?: string) {
       lastFiles[signal.type === 'recording' ? 'recording' : 'replay'] = file;
     });
   }
-  if (file) openRecordingFiles.delete(file);
+  if (file) openRecordings.announced(file);
   outputCallback.report(signal);
   if (output === 'recording' && signal.signal === 'stop') void announceCutOffFiles();
 }
 
-async function announceCutOffFiles() {
-  const files = [...openRecordingFiles];
-  openRecordingFiles.clear();
-  for (const [file, writer] of files) {
+export async function announceCutOffFiles() {
+  for (const [file, writer] of openRecordings.takeCutOff()) {
     const durationMs = await measureCutOffFile(file, writer);
-    if (durationMs === null) continue;
-    takeSignal({ type: 'recording', signal: 'wrote', code: 0, error: '', durationMs }, file);
+    if (durationMs === null) openRecordings.announced(file);
+    else takeSignal({ type: 'recording', signal: 'wrote', code: 0, error: '', durationMs }, file);
   }
 }
 

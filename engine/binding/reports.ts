@@ -5,7 +5,8 @@ import { livingObjects } from './engine-object';
 import { meteredInputs } from './fader';
 import { figures } from './figures';
 import { Input } from './input';
-import { openRecordingFiles, takeSignal } from './outputs';
+import { openRecordings } from './open-recordings';
+import { takeSignal } from './outputs';
 import { hardwareEncoders } from './settings/encoders';
 import { sourceCalls } from './source-calls';
 import { Transition } from './transition';
@@ -37,10 +38,10 @@ export function takeReport(report: Exclude<Report, { report: 'ready' | 'failed' 
       takeSignal(report.info, report.file);
       return;
     case 'recording-file-opened':
-      openRecordingFiles.set(report.file, report.writer);
+      openRecordings.opened(report.file, report.writer);
       return;
     case 'recording-files-closed':
-      openRecordingFiles.clear();
+      openRecordings.closed();
       return;
     case 'hardware-encoders':
       hardwareEncoders.remember(report.families);

@@ -1,4 +1,5 @@
 import { Inject, mutation, PersistentStatefulService, ViewHandler } from 'services/core';
+import { storage } from 'services/core/storage';
 import { $t } from 'services/i18n';
 import type { NotificationsService } from 'services/notifications';
 import { ENotificationType } from 'services/notifications/records';
@@ -17,6 +18,17 @@ import {
 
 /** By the name of the hotkey's action. */
 type MarkerLabels = Record<string, string>;
+
+/** Those that have no file yet. They are stored: a run that is cut off leaves its recording to the next. */
+interface WaitingMarkers {
+  /** With times from the start of the recording. */
+  markers: Marker[];
+  /** Where in the recording the next file to be finished begins. */
+  fileStart: number;
+}
+
+const waitingKey = 'WaitingMarkers';
+const nothingWaits: WaitingMarkers = { markers: [], fileStart: 0 };
 
 class MarkersServiceViews extends ViewHandler<MarkerLabels> {
   getLabel(id: string): string | undefined {
@@ -37,10 +49,7 @@ export class MarkersService extends PersistentStatefulService<MarkerLabels> {
   @Inject() private streamingService!: StreamingService;
   @Inject() private usageStatisticsService!: UsageStatisticsService;
 
-  /** Those that wait for their file, with times from the start of the recording. */
-  private markers: Marker[] = [];
-  /** Where in the recording the next file to be finished begins. */
-  private fileStart = 0;
+  private waiting = nothingWaits;
   private writing: Promise<void> = Promise.resolve();
 
   override get views() {
@@ -49,15 +58,14 @@ export class MarkersService extends PersistentStatefulService<MarkerLabels> {
 
   override init() {
     super.init();
+    this.waiting = { ...nothingWaits, ...storage.getRecord(waitingKey) };
     this.streamingService.recordingStatusChange.subscribe(status => {
-      if (status !== ERecordingState.Recording) return;
-      this.markers = [];
-      this.fileStart = 0;
+      if (status === ERecordingState.Recording) this.keepWaiting(nothingWaits);
     });
   }
 
   get hasMarkers() {
-    return this.markers.length > 0;
+    return this.waiting.markers.length > 0;
   }
 
   get tableHeader() {
@@ -65,7 +73,7 @@ export class MarkersService extends PersistentStatefulService<MarkerLabels> {
   }
 
   get tableContents() {
-    return formatMarkers(this.markers);
+    return formatMarkers(this.waiting.markers);
   }
 
   /** Only while the recording runs. It replaces a marker of the same second. */
@@ -74,8 +82,9 @@ export class MarkersService extends PersistentStatefulService<MarkerLabels> {
     const label = this.views.getLabel(id) ?? '';
     const time = this.streamingService.getTimeInState('recording');
     const timestamp = formatDuration(time);
-    const others = this.markers.filter(marker => formatDuration(marker.time) !== timestamp);
-    this.markers = [...others, { time, label }].sort((a, b) => a.time - b.time);
+    const others = this.waiting.markers.filter(marker => formatDuration(marker.time) !== timestamp);
+    const markers = [...others, { time, label }].sort((a, b) => a.time - b.time);
+    this.keepWaiting({ ...this.waiting, markers });
     this.notificationsService.push({
       type: ENotificationType.SUCCESS,
       message: $t('Marker %{label} added at %{timestamp}', { label, timestamp }),
@@ -107,13 +116,18 @@ export class MarkersService extends PersistentStatefulService<MarkerLabels> {
   }
 
   private takeMarkersOfFile(duration: number): Marker[] {
-    const start = this.fileStart;
-    this.fileStart += duration;
+    const { markers, fileStart: start } = this.waiting;
+    const fileStart = start + duration;
     // The last file takes all that are left: a crash can cut off its last moments.
-    const end = this.streamingService.isRecording ? this.fileStart : Number.POSITIVE_INFINITY;
-    const taken = this.markers.filter(({ time }) => time < end);
-    this.markers = this.markers.slice(taken.length);
+    const end = this.streamingService.isRecording ? fileStart : Number.POSITIVE_INFINITY;
+    const taken = markers.filter(({ time }) => time < end);
+    this.keepWaiting({ markers: markers.slice(taken.length), fileStart });
     return taken.map(({ time, label }) => ({ time: Math.min(time - start, duration), label }));
+  }
+
+  private keepWaiting(waiting: WaitingMarkers) {
+    this.waiting = waiting;
+    storage.setItem(waitingKey, JSON.stringify(waiting));
   }
 
   private async write(path: string, markers: Marker[]) {

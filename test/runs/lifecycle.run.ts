@@ -1,4 +1,4 @@
-import { existsSync, mkdirSync, readFileSync, writeFileSync } from 'node:fs';
+import { existsSync, mkdirSync, readdirSync, readFileSync, statSync, writeFileSync } from 'node:fs';
 import { join } from 'node:path';
 import { Dialog } from 'test/helpers/dialog';
 import { type PrivateDisplay, startDisplay } from 'test/helpers/display';
@@ -157,6 +157,34 @@ test.each([
 
   await start({ folder });
   expect(await evaluate(theme)).toBe('day-theme');
+});
+
+test('a recording that ends with the power is listed at the next start, and has its markers', async () => {
+  const videos = makeFolder();
+  const ask = (service: string, member: string) =>
+    evaluate(`sm.getResource('${service}').${member}`);
+  await start();
+  await Preview.find(studio);
+  const output = JSON.stringify({ Output: { FilePath: videos, RecFormat: 'mp4' } });
+  await ask('SettingsService', `actions.return.setSettingsPatch(${output})`);
+  await ask('StreamingService', 'actions.return.startRecording()');
+  await waitFor('the recording', () =>
+    readdirSync(videos).some(name => statSync(join(videos, name)).size > 20_000),
+  );
+  await ask('MarkersService', `actions.return.addMarker('MARKER_1')`);
+  const { processes, folder } = studio;
+  for (const { pid } of processes) process.kill(pid, 'SIGKILL');
+  await allEnded(processes);
+
+  await start({ folder });
+  const [recording] = readdirSync(videos);
+  const filename = join(videos, recording);
+  await expect
+    .poll(() => ask('RecordingModeService', 'views.sortedRecordings'))
+    .toEqual([expect.objectContaining({ filename })]);
+  const markers = filename.replace('.mp4', '_markers.csv');
+  await waitFor('the markers', () => existsSync(markers));
+  expect(readFileSync(markers, 'utf8')).toContain('"Marker 1"');
 });
 
 test('when the display is gone the studio ends in order', async () => {
