@@ -49,6 +49,19 @@ export async function handleResponse(response: Response): Promise<unknown> {
   return body;
 }
 
+/** Maintenance pages and the portals of hotels come with the status of success. */
+export function refuseWebPage<Answer>(answer: Answer): Answer {
+  if (typeof answer === 'string' && answer.trimStart().startsWith('<')) {
+    throw new Error('A web page came in place of an answer');
+  }
+  return answer;
+}
+
+/** For a change: a refusal rejects with its body, which says why. */
+export async function sendChange(address: string, init: RequestInit): Promise<unknown> {
+  return refuseWebPage(await handleResponse(await sendRequest(address, init)));
+}
+
 /** The response itself; the JSON body of a refused request is thrown. */
 export async function handleErrors(response: Response): Promise<Response> {
   if (!response.ok) throw await response.json();

@@ -1,9 +1,10 @@
 import { Inject, Service } from 'services/core';
 import type { UrlService } from 'services/hosts';
+import { fetchAnswer, required } from 'services/platforms/answers';
 import type { UsageStatisticsService } from 'services/usage-statistics';
 import type { UserService } from 'services/user';
 import { openExternal } from 'shell/client/external';
-import { authorizedHeaders, jfetch, warnOfFailure } from 'util/requests';
+import { authorizedHeaders, warnOfFailure } from 'util/requests';
 
 /** Opens pages of the maker's web site with the user logged in already. */
 export class MagicLinkService extends Service {
@@ -65,6 +66,7 @@ export class MagicLinkService extends Service {
   private async fetchNewToken(): Promise<string> {
     const address = this.urlService.getQuillmarchApi('login/token');
     const headers = authorizedHeaders(this.userService.apiToken);
-    return (await jfetch<{ login_token: string }>(address, { headers })).login_token;
+    const answer = await fetchAnswer<{ login_token?: string } | null>(address, { headers });
+    return required(answer?.login_token, 'token');
   }
 }

@@ -47,3 +47,16 @@ test('without the server nothing opens', async () => {
   expect(sent.map(([channel]) => channel)).not.toContain('open-external');
   await expect(links.getDashboardMagicLink()).rejects.toThrow('fetch failed');
 });
+
+test('an answer without a token opens nothing', async () => {
+  const online = await startOnlineServices();
+  vi.spyOn(console, 'warn').mockImplementation(() => {});
+  const { links, sent } = await startService(online.environment);
+  for (const fault of ['html', { body: {} }, { body: null }] as const) {
+    online.fail('GET /api/v5/tarvo/login/token', fault);
+    await links.openDonationSettings();
+    expect(await links.getMagicSessionUrl('x')).toBeUndefined();
+  }
+  expect(sent.map(([channel]) => channel)).not.toContain('open-external');
+  await online.stop();
+});

@@ -1,4 +1,4 @@
-import { jfetch } from 'util/requests';
+import { jfetch, refuseWebPage } from 'util/requests';
 
 export interface Failure<Body> {
   status?: number;
@@ -16,13 +16,8 @@ export function readFailure<Body = unknown>(failure: unknown): Failure<Body> {
   return { status, statusText, url, result, message };
 }
 
-/** Maintenance pages and the portals of hotels come with the status of success. */
 export async function fetchAnswer<Answer>(address: string, init: RequestInit): Promise<Answer> {
-  const answer = await jfetch<Answer>(address, init);
-  if (typeof answer === 'string' && answer.trimStart().startsWith('<')) {
-    throw new Error('A web page came in place of an answer');
-  }
-  return answer;
+  return refuseWebPage(await jfetch<Answer>(address, init));
 }
 
 /** For a part of an answer that nothing can go on without. */

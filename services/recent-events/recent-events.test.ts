@@ -159,7 +159,7 @@ test('a filter is saved among all those of its own account, or not at all', asyn
 });
 
 test('what the service accepts counts at once, also while the socket is down', async () => {
-  const { feed, service, logIn, getService } = await start();
+  const { feed, service, logIn, getService, online } = await start();
   await logIn();
   vi.spyOn(getService<WebsocketService>('WebsocketService').socketEvent, 'next').mockReturnValue();
   for (const isOn of [true, false]) {
@@ -170,6 +170,13 @@ test('what the service accepts counts at once, also while the socket is down', a
       ...{ queuePaused: isOn, muted: isOn, safeMode: { enabled: isOn } },
     });
     expect([feed.muted, feed.safeMode.active]).toEqual([isOn, isOn]);
+  }
+
+  for (const fault of ['html', 'cut', 500] as const) {
+    online.fail(/^POST /, fault);
+    await expect(service.toggleMuteEvents()).rejects.toBeDefined();
+    await service.toggleQueue();
+    expect(service.state).toMatchObject({ queuePaused: false, muted: false });
   }
 });
 

@@ -1,7 +1,7 @@
 import { getServiceInstance } from 'services/core';
 import { toMakerRequest } from 'services/platforms/account-requests';
 import type { UserService } from 'services/user';
-import { handleResponse, jfetch, sendRequest } from 'util/requests';
+import { jfetch, sendChange } from 'util/requests';
 
 /** For the account that is logged in now, whenever it is sent. */
 export function prepare(method: string, endpoint: string, body?: object) {
@@ -17,7 +17,7 @@ export function prepare(method: string, endpoint: string, body?: object) {
   };
   return {
     fetch: async <Answer>() => jfetch<Answer>(...requireLogin()),
-    send: async () => handleResponse(await sendRequest(...requireLogin())),
+    send: async () => sendChange(...requireLogin()),
   };
 }
 

@@ -5,13 +5,7 @@ import { getPlatformService } from 'services/platforms/registry';
 import type { UserService } from 'services/user';
 import type { SocketEvent, WebsocketService } from 'services/websocket';
 import { Mutex } from 'util/mutex';
-import {
-  authorizedHeaders,
-  handleResponse,
-  jfetch,
-  sendRequest,
-  warnOfFailure,
-} from 'util/requests';
+import { authorizedHeaders, jfetch, sendChange, warnOfFailure } from 'util/requests';
 import { keepTrying } from 'util/time';
 import { formatTrainDefinitions, readItems, readOutput, readSettings } from './answers';
 import {
@@ -164,7 +158,7 @@ export class TallylinesService extends StatefulService<TallylinesState> {
   }
 
   private async send(endpoint: string, request: RequestInit) {
-    await handleResponse(await sendRequest(this.getAddress(endpoint), request));
+    await sendChange(this.getAddress(endpoint), request);
     return true;
   }
 

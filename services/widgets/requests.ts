@@ -1,4 +1,4 @@
-import { authorizedHeaders, handleResponse, sendRequest } from 'util/requests';
+import { authorizedHeaders, sendChange } from 'util/requests';
 import { throttle } from 'util/time';
 import { addressOn } from './widgets-data';
 
@@ -18,7 +18,7 @@ export async function requestWidgetApi(
   if (!url.startsWith(addressOn(host, '/')))
     throw new Error('This is no address of the widget API');
   const headers = authorizedHeaders(apiToken, new Headers({ 'Content-Type': 'application/json' }));
-  return handleResponse(await sendRequest(url, { method, headers, body: JSON.stringify(body) }));
+  return sendChange(url, { method, headers, body: JSON.stringify(body) });
 }
 
 /** The first goes at once. Those that follow within the wait become one, the last, and share its answer. */

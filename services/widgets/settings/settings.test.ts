@@ -59,6 +59,8 @@ test('the echo of the last save counts, also when a later one fails; so does a c
   expect(shown).toEqual([10, 2, 3]);
 
   await poll.saveSettings({ fade_time: 4 });
+  online.fail(`POST ${api}/polls`, 'html', 1);
+  await expect(poll.saveSettings({ fade_time: 6 })).rejects.toThrow('A web page');
   online.fail(`POST ${api}/polls`, { status: 422, message: 'Too long' });
   const refused = poll.saveSettings({ fade_time: 5 });
   echo(4);
