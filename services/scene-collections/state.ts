@@ -187,10 +187,10 @@ export class SceneCollectionsStateService extends StatefulService<SceneCollectio
     }
   }
 
-  /** Before it is sent. */
-  noteSent(id: string, modified: string) {
+  /** Settled when it may be sent: after a crash the next start knows the server's copy by this. */
+  async noteSent(id: string, modified: string) {
     this.SET_LAST_SENT(id, modified);
-    this.flushManifestFile();
+    await this.saveManifestFile();
   }
 
   /** Both were edited: the server's copy stands for the collection, which goes on beside it as `name`. */

@@ -193,8 +193,8 @@ export class SyncPass {
     const text = this.stateService.readCollectionFile(id);
     if (!isCollection(text))
       return console.warn(`The file of ${id} can't be read, and is not sent`);
+    await this.stateService.noteSent(id, modified);
     await this.performSyncStep(stepName, async () => {
-      this.stateService.noteSent(id, modified);
       const serverId = await send(text);
       if (this.find(id)?.serverId === before) this.stateService.noteInStep(id, serverId, modified);
     });

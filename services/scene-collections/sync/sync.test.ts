@@ -245,6 +245,9 @@ test('an upload whose answer was lost makes no second collection', async () => {
   const { arrived, release } = online.hold(calls.create);
   const pass = here.sync();
   await arrived;
+  // The studio may be killed now, and the next start knows only what is on disk.
+  const { lastSent, modified } = JSON.parse(here.read('manifest.json')).collections[0];
+  expect(lastSent).toBe(modified);
   here.user.dropRecord();
   release();
   await pass;
