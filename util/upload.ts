@@ -1,6 +1,6 @@
 import { openAsBlob } from 'node:fs';
 import { basename } from 'node:path';
-import { jfetch } from './requests';
+import { jfetch, refuseWebPage } from './requests';
 
 /** A text, or a file of this computer, which goes under its own name. */
 export type FormField = [name: string, value: string | { path: string; type?: string }];
@@ -18,5 +18,6 @@ export async function uploadForm<Answer>(
       body.append(name, await openAsBlob(value.path, { type: value.type }), basename(value.path));
   }
   // Without the last two, `fetch` keeps all that it has sent, for a redirect.
-  return jfetch(address, { method: 'POST', headers, body, redirect: 'error', window: null });
+  const request = { method: 'POST', headers, body, redirect: 'error', window: null } as const;
+  return refuseWebPage(await jfetch<Answer>(address, request));
 }

@@ -22,6 +22,12 @@ test('files go up together or not at all, and can be deleted', async () => {
     await expect(gallery.upload([...paths, unreadable])).rejects.toThrow();
   }
 
+  for (const fault of ['html', 'cut', 500] as const) {
+    online.fail(`POST ${uploads}`, fault, 1);
+    await expect(gallery.upload(paths)).rejects.toBeDefined();
+  }
+
+  online.requests.length = 0;
   const { files, totalUsage, maxFileSize } = await gallery.upload(paths);
   expect(online.requestsTo(`POST ${uploads}`)).toHaveLength(1);
   expect(online.gallery.all.map(({ type, bytes }) => `${type} ${bytes}`)).toEqual([

@@ -10,7 +10,7 @@ import { required } from 'services/platforms/answers';
 import type { UploadProgress } from 'services/platforms/youtube/uploader';
 import type { UserService } from 'services/user';
 import { isRecord } from 'util/records';
-import { jfetch, warnOfFailure } from 'util/requests';
+import { jfetch, refuseWebPage, warnOfFailure } from 'util/requests';
 import { getShareLink, requireAccepted } from './products';
 import { S3Uploader, type TemporaryFileInfo } from './s3-uploader';
 
@@ -122,7 +122,9 @@ export class SharedStorageService extends Service {
     const { uploaded, reqBody } = await uploader.start();
     accountWatch.unsubscribe();
     if (!uploaded) throw 'The upload was canceled';
-    await request(`temporary-files/${upload.id}/complete`, postJson(reqBody), joiningPatience);
+    refuseWebPage(
+      await request(`temporary-files/${upload.id}/complete`, postJson(reqBody), joiningPatience),
+    );
 
     const markers = getMarkersPath(uploader.filepath);
     const bookmarks = existsSync(markers) ? await this.markersService.parseCSV(markers) : undefined;

@@ -83,6 +83,7 @@ test('the user hears why an upload has failed, and the next one works', async ()
     [chunks, 403, 'refused a part with status 403'],
     [chunks, 'hang-up', 'The recording could not be uploaded'],
     [/complete$/, 500, 'The recording could not be uploaded'],
+    [/complete$/, 'html', 'The recording could not be uploaded'],
     [/shares$/, 'html', 'The recording could not be uploaded'],
   ] as const) {
     online.fail(calls, fault, 1);
