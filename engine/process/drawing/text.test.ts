@@ -58,3 +58,9 @@ test('a line that is wider than any picture goes on in the next one', async () =
   const long = (await drawText('news '.repeat(1000), style))!;
   expect([long.width <= 16_384, long.height]).toEqual([true, 4 * line.height]);
 });
+
+test('a box of the largest size that can be typed costs no more than an 8K canvas', async () => {
+  const extent = { width: 16_384, height: 16_384 };
+  const picture = (await drawText('W', { ...style, extent }))!;
+  expect([picture.width, picture.height]).toEqual([16_384, 2048]);
+});

@@ -16,7 +16,7 @@ export interface TextStyle {
   extent: { width: number; height: number } | null;
 }
 
-/** Of a text that has no size of its own. */
+/** An 8K canvas has fewer. A larger box ends sooner: its empty rest would cost gigabytes. */
 const mostPixels = 32 * 1024 * 1024;
 
 /** The first letter decides where a line begins, and on which side its punctuation stands. */
@@ -66,7 +66,7 @@ export async function drawText(text: string, style: TextStyle): Promise<DecodedP
   const width = style.extent?.width ?? Math.min(left + Math.ceil(right), mostPixelsASide);
   const mostHeight = Math.min(mostPixelsASide, Math.floor(mostPixels / width));
   const fullHeight = above + lines.length * lineHeight + below;
-  const height = style.extent?.height ?? Math.min(fullHeight, mostHeight);
+  const height = Math.min(style.extent?.height ?? fullHeight, mostHeight);
 
   const canvas = createCanvas(width, height);
   const context = canvas.getContext('2d');

@@ -1,10 +1,11 @@
 import { createReadStream } from 'node:fs';
 import type { InputState } from 'engine/protocol';
-import { Bitmap, mostPixelsASide } from '../compositor/bitmap';
+import { type Bitmap, mostPixelsASide } from '../compositor/bitmap';
 import type { TextStyle } from '../drawing/text';
 import { requireOrdinaryFile } from '../ordinary-file';
 import { toColour, toNumber, toText, toWhole } from '../setting-values';
 import type { PictureSource, SourceTools } from './source';
+import { toBitmap } from './still-bitmap';
 import { watchFile } from './watch-file';
 
 /** More than any canvas shows; a log file may be endless. */
@@ -72,20 +73,20 @@ export class TextSource implements PictureSource {
   /** The old text stays until the new one has been drawn. */
   private async draw() {
     const order = ++this.order;
-    const { compositor, drawing, setSize, warn } = this.tools;
-    const text = this.text.slice(0, mostBytes);
-    const picture = await drawing.drawText(text, this.style).catch(error => {
-      warn(`Its text can't be drawn: ${error.message}`);
+    const bitmap = await this.drawBitmap().catch(error => {
+      this.tools.warn(`Its text can't be drawn: ${error.message}`);
       return null;
     });
-    if (order !== this.order) return;
+    if (order !== this.order) return void bitmap?.release();
     this.bitmap?.release();
-    this.bitmap = null;
-    if (picture) {
-      const { width, height, pixels } = picture;
-      this.bitmap = Bitmap.from(compositor.memory, width, height, pixels);
-    }
-    setSize(picture?.width ?? 0, picture?.height ?? 0);
+    this.bitmap = bitmap;
+    this.tools.setSize(bitmap?.width ?? 0, bitmap?.height ?? 0);
+  }
+
+  private async drawBitmap(): Promise<Bitmap | null> {
+    const { compositor, drawing } = this.tools;
+    const picture = await drawing.drawText(this.text.slice(0, mostBytes), this.style);
+    return picture && toBitmap(compositor.memory, picture);
   }
 }
 
