@@ -55,6 +55,8 @@ test('a planned video is listed until Facebook says that it is gone, to its own 
   const list = async () => (await facebook.fetchAllVideos()).map(({ title }) => title);
   const plan = (settings: object) =>
     facebook.scheduleStream(Date.now(), { ...facebook.state.settings, ...settings });
+  online.fail(/^POST .*live_videos$/, { body: {} }, 1);
+  await expect(plan({ title: 'Nowhere' })).rejects.toThrow('no video');
   const { id } = await plan({ title: 'On a page' });
   await plan({ title: 'Timeline', destinationType: 'me' });
   online.fail(`GET /v22.0/${id}`, 500, 1);

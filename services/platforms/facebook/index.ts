@@ -247,7 +247,7 @@ export class FacebookService
       describeScheduledVideo(startTime, settings),
     );
     this.facebookScheduleService.add({
-      id: video.id,
+      id: required(video.id, 'video'),
       accountId: this.account?.id ?? '',
       destinationType: settings.destinationType,
       destinationId,
