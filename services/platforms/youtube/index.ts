@@ -251,6 +251,8 @@ export class YoutubeService
     const broadcastId = required(id, 'broadcast');
     const stream = await this.createLiveStream();
     const broadcast = await this.bindStreamToBroadcast(broadcastId, required(stream.id, 'stream'));
+    // Unbound, the stream would reach YouTube and no viewer.
+    required(broadcast?.id, 'bound broadcast');
     return { stream, broadcast };
   }
 

@@ -52,6 +52,19 @@ test('a go-live makes a broadcast with its stream, and an update keeps what is f
   expect([await youtube.fetchViewerCount(), await youtube.fetchFollowers()]).toEqual([23, 1200]);
 });
 
+test.each([
+  ['POST /youtube/v3/liveBroadcasts', 'broadcast'],
+  ['POST /youtube/v3/liveStreams', 'stream'],
+  ['POST /youtube/v3/liveBroadcasts/bind', 'bound broadcast'],
+])('an empty answer to %s leaves nowhere to stream to', async (call, missing) => {
+  const { youtube, online, prepareStream } = await start();
+  online.fail(call, { body: {} });
+  await expect(prepareStream('youtube', { title: 'Hi' })).rejects.toThrow(
+    `The answer has no ${missing}`,
+  );
+  expect(youtube.streamTarget).toBeUndefined();
+});
+
 test('a scheduled broadcast is offered within a day, and keeps its stream', async () => {
   const { youtube, site, prepareStream } = await start();
   const schedule = (title: string, hours: number) =>
