@@ -9,6 +9,7 @@ const sizeOf = (text: string) => {
 
 test.each([
   { picture: '1366x768', output: '1280x720', covers: '1280x720 at 0, 0' },
+  { picture: '641x361', output: '1000x562', covers: '1000x562 at 0, 0' },
   { picture: '2560x1440', output: '640x360', covers: '640x360 at 0, 0' },
   { picture: '1920x1080', output: '720x1280', covers: '720x406 at 0, 436' },
   { picture: '1080x1920', output: '1920x1080', covers: '608x1080 at 656, 0' },
@@ -18,10 +19,11 @@ test.each([
   const filters = scaleFilters(sizeOf(picture), { width, height }, 'flags=bilinear');
   const command = [
     ...['-v', 'error', '-f', 'lavfi', '-i', `color=white:s=${picture},format=yuv420p`],
-    ...['-frames:v', '1', '-vf', filters.join(), '-f', 'rawvideo', 'pipe:1'],
+    ...['-frames:v', '1', '-vf', filters.join(), '-f', 'yuv4mpegpipe', 'pipe:1'],
   ];
-  const pixels = execFileSync('ffmpeg', command, { maxBuffer: 1e7 });
-  expect(pixels.length).toBe((width * height * 3) / 2);
+  const film = execFileSync('ffmpeg', command, { maxBuffer: 1e7 });
+  expect(film.subarray(0, 100).toString('latin1')).toContain(' A1:1 ');
+  const pixels = film.subarray(film.length - (width * height * 3) / 2);
   const lit = [...pixels.subarray(0, width * height).entries()].filter(([, value]) => value > 125);
   const [columns, rows] = [
     lit.map(([at]) => at % width),
