@@ -36,7 +36,8 @@ const x264Options = (options: string) =>
 const x264: Codec = {
   name: 'libx264',
   arguments(settings) {
-    const quality = ['-crf', `${settings.crf}`];
+    // 0 is lossless, which x264 refuses in any profile that can be chosen
+    const quality = ['-crf', `${settings.profile ? Math.max(1, settings.crf) : settings.crf}`];
     const filling = settings.fillsToRate ? ['-nal-hrd', 'cbr'] : [];
     const rates: RateControls = {
       CBR: [...average(settings), ...limit(settings), ...filling],
