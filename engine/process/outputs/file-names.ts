@@ -26,6 +26,12 @@ export function fileName(file: RecordingFile, time: Date, prefix = '', suffix = 
   return (file.withoutSpaces ? name.replaceAll(' ', '_') : name) || 'Recording';
 }
 
+/** Files that an output writes. Another one never replaces them, whatever it may overwrite. */
+const inWork = new Set<string>();
+
+/** Whoever has reserved a file is done with it. */
+export const releaseFile = (file: string) => inWork.delete(file);
+
 /**
  * Makes the file, so that nothing else takes its name, and returns its path. A name in use gets a
  * number. Fails when the folder can't be written to.
@@ -40,10 +46,13 @@ export async function reserveFile(
   for (let number = 1; ; number++) {
     const numbered = number === 1 ? name : `${name} (${number})`;
     const file = path.join(folder, `${numbered}.${extension}`);
+    if (inWork.has(file)) continue;
+    inWork.add(file);
     try {
       await (await open(file, overwrite ? 'a' : 'wx')).close();
       return file;
     } catch (error) {
+      releaseFile(file);
       if ((error as NodeJS.ErrnoException).code !== 'EEXIST') throw error;
     }
   }

@@ -238,6 +238,27 @@ describe.concurrent('a recording', () => {
   });
 });
 
+test('a replay that may overwrite files leaves the one that is being recorded alone', async () => {
+  const own = path.join(folder, 'one name');
+  const file = { ...recordingTo(own).file, nameFormat: 'show', overwriteIfExists: true };
+  const studio = new TestStudio();
+  studio.apply(start(recordingTo(own, { file })), {
+    op: 'start-output',
+    start: { ...replaysTo(own, 2), file, prefix: '' },
+  });
+  await studio.encodes(2);
+  studio.apply({ op: 'save-replay' });
+  const replay = await studio.until('replay-buffer', 'wrote');
+  studio.apply(stop);
+  const recording = await studio.until('recording', 'wrote');
+  await studio.close();
+  expect([recording, replay].map(({ file }) => path.basename(file!))).toEqual([
+    'show.mp4',
+    'show (2).mp4',
+  ]);
+  expect((await inspect(recording.file!)).frames).toBeGreaterThan(50 - studio.skippedPictures);
+});
+
 function unreadPipe() {
   const pipe = path.join(folder, 'pipe');
   execFileSync('mkfifo', [pipe]);

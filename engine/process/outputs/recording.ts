@@ -2,7 +2,7 @@ import type { EngineTime, Tell } from 'engine/process/parts';
 import type { RecordingStart } from 'engine/protocol';
 import { type Disk, DiskWatch, isGone } from './disk-watch';
 import type { Encoders, RunningFeed } from './encoders';
-import { fileName, removeEmptyFile, reserveFile } from './file-names';
+import { fileName, releaseFile, removeEmptyFile, reserveFile } from './file-names';
 import { withoutFiller } from './filler';
 import { findFormat, MediaFile } from './media-file';
 import { isKeyPicture, type Packet, pictureTrack } from './packets';
@@ -162,6 +162,7 @@ export class Recording {
   private async complete(file: MediaFile): Promise<boolean> {
     const { path } = file.options;
     const failure = await file.end();
+    releaseFile(path);
     if (failure) {
       this.fail(failure);
       this.failure ??= failure;
@@ -233,7 +234,10 @@ export class Recording {
     this.current = null;
     const exists = current && (await this.complete(current));
     await this.preparing;
-    if (this.next) await removeEmptyFile(this.next.path);
+    if (this.next) {
+      await removeEmptyFile(this.next.path);
+      releaseFile(this.next.path);
+    }
     await this.announced;
     return exists ? current : null;
   }

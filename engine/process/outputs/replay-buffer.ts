@@ -4,7 +4,7 @@ import type { ReplayStart } from 'engine/protocol';
 import { within } from 'util/time';
 import type { Disk } from './disk-watch';
 import type { Encoders, RunningFeed } from './encoders';
-import { fileName, reserveFile } from './file-names';
+import { fileName, releaseFile, reserveFile } from './file-names';
 import { withoutFiller } from './filler';
 import { findFormat, MediaFile } from './media-file';
 import { isKeyPicture, mostKeptBytes, type Packet, pictureTrack } from './packets';
@@ -135,6 +135,7 @@ export class ReplayBuffer {
     });
     for (const packet of packets) output.write(packet);
     const failure = await output.end();
+    releaseFile(path);
     if (!failure) return this.signal('wrote', { file: path, durationMs: output.durationMs });
     await within(patienceMs, rm(path, { force: true })).catch(() => {});
     this.signal('writing_error', failure);
