@@ -1,5 +1,6 @@
 import type { EngineTime, MixedBlock } from 'engine/process/parts';
 import type { AudioTrackSettings, EncoderSettings } from 'engine/protocol';
+import { isDeepEqual } from 'util/deep-equal';
 import { type EncoderPicture, encodedSize, keyframeSeconds } from './encoder-command';
 import { EncoderProcess } from './encoder-process';
 import type { LentPicture } from './lent-picture';
@@ -31,6 +32,8 @@ const firstPictureWithinMs = 10_000;
 export class Encoder {
   private configurations = new Map<number, Buffer>();
   private frameRate = { numerator: 30, denominator: 1 };
+  private canvasRate = this.frameRate;
+  private readonly asked: EncoderSettings;
   private runs: Run[] = [];
   private started = false;
   private hasPackets = false;
@@ -45,7 +48,14 @@ export class Encoder {
     private video: EncoderSettings,
     readonly sound: AudioTrackSettings[],
     private events: EncoderEvents,
-  ) {}
+  ) {
+    this.asked = video;
+  }
+
+  /** Whether an output that starts now gets what the user has set by now. */
+  suits(video: EncoderSettings): boolean {
+    return isDeepEqual(video, this.asked) && isDeepEqual(this.canvasRate, this.frameRate);
+  }
 
   /** Complete before the first packet. */
   get format(): PacketFormat {
@@ -60,6 +70,8 @@ export class Encoder {
   /** False when the picture was left out. */
   writePicture(picture: LentPicture): boolean {
     if (this.finishing || this.ended) return false;
+    const { fpsNum, fpsDen } = picture.context.video;
+    this.canvasRate = { numerator: fpsNum, denominator: fpsDen };
     let run = this.runs.at(-1);
     if (run?.picture.width !== picture.width || run.picture.height !== picture.height) {
       run?.process.finish(picture.time);
@@ -93,9 +105,8 @@ export class Encoder {
     clearTimeout(this.patience);
     const first = !this.started;
     this.started = true;
-    const { fpsNum, fpsDen } = picture.context.video;
     // what comes out keeps the rate that it began with
-    if (first) this.frameRate = { numerator: fpsNum, denominator: fpsDen };
+    if (first) this.frameRate = this.canvasRate;
     const settings: EncoderPicture = {
       settings: this.video,
       width: picture.width,

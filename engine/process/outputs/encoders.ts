@@ -13,7 +13,7 @@ interface FeedRequest {
   context: number;
   /** Whose picture it shows, where stream and recording are rendered apart. */
   picture: 'stream' | 'recording';
-  /** Outputs of one canvas that name the same encoder share it, with the settings it began with. */
+  /** Outputs of one canvas that name the same encoder share it, unless its settings have changed since. */
   encoderOf: 'stream' | 'recording';
   video: EncoderSettings;
   sound: AudioTrackSettings[];
@@ -142,6 +142,7 @@ export class Encoders {
       shared.users.size > 0 &&
       shared.context === request.context &&
       shared.encoderOf === request.encoderOf &&
+      shared.encoder.suits(request.video) &&
       (!this.renderedApart || shared.picture === request.picture)
     );
   }

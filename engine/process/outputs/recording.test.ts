@@ -3,12 +3,13 @@ import { mkdtemp, readdir, rm, stat, writeFile } from 'node:fs/promises';
 import { tmpdir } from 'node:os';
 import path from 'node:path';
 import type { RecordingStart } from 'engine/protocol';
+import { inspectFilm } from 'test/helpers/film';
 import { makeFolder } from 'test/helpers/folder';
 import { sleep } from 'util/time';
 import { afterAll, beforeAll, describe, expect, test, vi } from 'vitest';
 import { realDisk } from './disk-watch';
 import { MediaFile } from './media-file';
-import { recordingTo, replaysTo, track } from './requests.fixture';
+import { encoder, recordingTo, replaysTo, track } from './requests.fixture';
 import { holdsASecond, inspect, missingPictures, testCanvas } from './signal.fixture';
 import { TestStudio } from './studio.fixture';
 
@@ -236,6 +237,26 @@ describe.concurrent('a recording', () => {
       'stop',
     ]);
   });
+});
+
+test.each([
+  { what: 'size', video: { width: 160, height: 90 }, frameRate: 30, is: '160,90 at 30' },
+  { what: 'frame rate', video: {}, frameRate: 15, is: '320,180 at 15' },
+])('a recording has the $what that was set since the replay buffer started', async row => {
+  const own = path.join(folder, row.what);
+  const studio = new TestStudio();
+  studio.apply({ op: 'start-output', start: replaysTo(own, 2) });
+  await studio.until('replay-buffer', 'start');
+  studio.signal.canvases = [{ ...testCanvas, frameRate: row.frameRate }];
+  await studio.encodes(0.5);
+  studio.apply(start(recordingTo(own, { video: { ...encoder(), ...row.video } })));
+  await studio.until('recording', 'start');
+  await studio.encodes(2);
+  studio.apply(stop);
+  const { file } = await studio.until('recording', 'wrote');
+  await studio.close();
+  const { size, rate } = await inspectFilm(file!);
+  expect(`${size} at ${rate}`).toBe(row.is);
 });
 
 test('a replay that may overwrite files leaves the one that is being recorded alone', async () => {
