@@ -197,7 +197,9 @@ describe('when the server', () => {
     await studio.close();
 
     expect(studio.of('default')).toEqual([...live, 'reconnect', 'reconnect_success', ...ended]);
-    expect(studio.log[0]).toMatch(what === 'freezes' ? /no longer answers/ : /closed|ended|ECONNRESET/);
+    expect(studio.log[0]).toMatch(
+      what === 'freezes' ? /no longer answers/ : /closed|ended|ECONNRESET/,
+    );
     const after = await inspect((await own.recordings('back')).at(-1)!);
     await own.close();
     expect(after.frames).toBeGreaterThan(30);
