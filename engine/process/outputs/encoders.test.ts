@@ -60,3 +60,44 @@ test('a stream that ends before its recording gets only its own pictures to the 
   const seen = new Set(pictures.map(({ time }) => composed.get(Math.round(time))));
   expect([...seen]).toEqual(['stream']);
 });
+
+test('a sound track whose bitrate has changed is encoded anew for who joins then', async () => {
+  const encoders = new Encoders(
+    () => {},
+    () => {},
+  );
+  const signal = new TestSignal([testCanvas], {
+    wants: () => true,
+    onPicture: picture => encoders.writePicture({ ...picture, hold: () => () => {} }),
+    onSound: block => encoders.writeSound(block),
+  });
+  const join = (bitrate: number) => {
+    const sound: Packet[] = [];
+    const ended = new Promise(resolve => {
+      const picture = 'stream';
+      const { contextId: context } = testCanvas;
+      const { stop } = encoders.join(
+        { context, picture, encoderOf: picture, video: encoder(), sound: [{ ...track, bitrate }] },
+        {
+          onStart: () => setTimeout(stop, 3000),
+          onPacket: packet => packet.track !== pictureTrack && sound.push(packet),
+          onEnd: resolve,
+        },
+      );
+    });
+    return { sound, ended };
+  };
+  const outputs = [join(32), join(256)];
+  await Promise.all(outputs.map(({ ended }) => ended));
+  signal.close();
+
+  const [low, high] = outputs.map(({ sound }) => Math.max(...sound.map(({ data }) => data.length)));
+  console.log(
+    low,
+    high,
+    outputs.map(o => o.sound.length),
+  );
+  expect(high).toBeGreaterThan(low * 2);
+  const times = outputs[1].sound.map(({ time }) => time);
+  expect(new Set(times).size).toBe(times.length);
+});

@@ -26,12 +26,19 @@ export interface RunningFeed {
   stop(): void;
 }
 
+interface Joined {
+  interleaver: Interleaver;
+  picture: FeedRequest['picture'];
+  /** Sound tracks that are encoded for this output alone. */
+  ownTracks: Set<number>;
+}
+
 interface SharedEncoder {
   context: number;
   encoderOf: FeedRequest['encoderOf'];
   encoder: Encoder;
   /** Everyone who gets its packets, also those who only wait for their last ones. */
-  feeds: Map<Feed, { interleaver: Interleaver; picture: FeedRequest['picture'] }>;
+  feeds: Map<Feed, Joined>;
   /** Those who want more than what has gone in. */
   users: Set<Feed>;
   /** What it encodes: while a stream gets its packets, only what that may show. */
@@ -84,7 +91,8 @@ export class Encoders {
     const shared = running ?? this.start(request);
     const tracks = request.sound.map(({ track }) => track);
     const missing = request.sound.filter(
-      ({ track }) => !shared.encoder.sound.some(known => known.track === track),
+      ({ track, bitrate }) =>
+        !shared.encoder.sound.some(known => known.track === track && known.bitrate === bitrate),
     );
 
     const feed = new Feed(tracks, events, () => {
@@ -97,12 +105,13 @@ export class Encoders {
       packet => feed.take(packet),
       () => feed.end(null),
     );
-    // an encoder keeps its sound tracks, so those that came too late are encoded beside it
+    // an encoder keeps its sound tracks, so those that came or changed too late are encoded beside it
     const extra =
       missing.length > 0
         ? this.encodeSound({ ...request, sound: missing }, feed, interleaver)
         : null;
-    shared.feeds.set(feed, { interleaver, picture: request.picture });
+    const ownTracks = new Set(missing.map(({ track }) => track));
+    shared.feeds.set(feed, { interleaver, picture: request.picture, ownTracks });
     shared.users.add(feed);
     this.choosePicture(shared);
 
@@ -112,7 +121,7 @@ export class Encoders {
     return {
       get format() {
         const { format } = shared.encoder;
-        const configurations = [...(extra?.configurations ?? []), ...format.configurations];
+        const configurations = [...format.configurations, ...(extra?.configurations ?? [])];
         return { ...format, configurations: new Map(configurations) };
       },
       stop: () => {
@@ -165,7 +174,9 @@ export class Encoders {
           for (const feed of shared.feeds.keys()) feed.startAt(time);
         },
         onPacket: packet => {
-          for (const { interleaver } of shared.feeds.values()) interleaver.push(0, packet);
+          for (const { interleaver, ownTracks } of shared.feeds.values()) {
+            if (!ownTracks.has(packet.track)) interleaver.push(0, packet);
+          }
         },
         warn: this.warn,
         onEnd: failure => {
