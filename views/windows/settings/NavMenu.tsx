@@ -13,6 +13,10 @@ const badges: Record<string, EDismissable | undefined> = {
   Appearance: EDismissable.CustomMenuSettings,
 };
 
+/** The window also opens at the last categories, which a low one has out of sight. */
+const reveal = (label: HTMLElement | null) =>
+  label?.closest('li')?.scrollIntoView({ block: 'nearest' });
+
 interface NavMenuProps {
   categories: SettingsCategory[];
   /** During a search all others are dimmed. They can still be chosen. */
@@ -30,10 +34,10 @@ export function NavMenu({ categories, found, value, onChange }: NavMenuProps) {
       className: cx({ [styles.dimmed]: found && !found.includes(category) }),
       icon: <i className={cx(pages[category]?.icon, styles.icon)} aria-hidden />,
       label: (
-        <>
+        <span ref={category === value ? reveal : undefined}>
           {$t(category)}
           {badge && <DismissableBadge dismissableKey={badge} style={{ marginLeft: 8 }} />}
-        </>
+        </span>
       ),
     };
   });
