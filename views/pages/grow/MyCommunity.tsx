@@ -27,7 +27,7 @@ const connect = (platform: CommunityReachEntry['icon']) =>
 
 const PlatformCard = ({ icon: platform, followers }: CommunityReachEntry) => (
   <article className={cx(styles.card, styles.platform)} aria-label={names[platform]}>
-    <header className={styles.cardHeader} style={{ color: `var(--${platform})` }}>
+    <header className={styles.cardHeader}>
       <PlatformLogo platform={platform} size="small" />
       <strong>{names[platform]}</strong>
     </header>
