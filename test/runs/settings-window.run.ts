@@ -113,6 +113,16 @@ test('a size that is typed when the page goes is stored', async () => {
   await expect.poll(readCanvas, patiently).toMatchObject({ baseRes: '1600x900' });
 });
 
+test('the last category is in sight when the window opens at it', async () => {
+  await openSettings(studio, 'Get Support');
+  const isInSight = `(() => {
+    const item = document.querySelector('.ant-menu-item-selected');
+    const { left, bottom } = item.getBoundingClientRect();
+    return item.textContent === 'Get Support' && item.contains(document.elementFromPoint(left + 9, bottom - 9));
+  })()`;
+  await expect.poll(() => studio.evaluate('child', isInSight), patiently).toBe(true);
+});
+
 test('the switch of dual output follows the service, and "Manage Dual Output" leads to it', async () => {
   const toggle = page.getByRole('checkbox', { name: 'Dual Output' });
   const verticalTab = page.getByRole('tab', { name: 'Vertical' });
