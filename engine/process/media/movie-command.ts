@@ -1,5 +1,6 @@
 import { toneMapping } from 'util/tone-mapping';
 import type { Deinterlacing } from '../devices/deinterlacer';
+import { samplesPerMs } from '../sound/samples';
 import type { MediaInput } from './media-input';
 import type { MediaInfo, VideoTrack } from './probe';
 
@@ -34,6 +35,39 @@ const loopsBySamples = ({ input, info, loops }: MovieOptions) =>
 const keepsRound = (options: MovieOptions) =>
   loopsBySamples(options) && (options.info.seconds ?? Number.POSITIVE_INFINITY) <= longestKeptRound;
 
+/**
+ * ffmpeg begins the next round of a film where its sound ends: one with less sound than pictures would
+ * repeat only its last moments. The sound of such a film is read apart, and filled up with silence.
+ */
+const fillsSound = ({ input, info, loops }: MovieOptions) =>
+  loops &&
+  info.video !== null &&
+  info.hasSound &&
+  info.isShortOfSound &&
+  !input.isLive &&
+  info.seconds !== null &&
+  info.seconds <= longestKeptRound;
+
+/** Moves each round of pictures to where it would begin if all before it were as long as the film. */
+function evenRounds({ seconds, pictureCount }: MediaInfo): string {
+  const isNew = pictureCount ? `gt(N,0)*not(mod(N,${pictureCount}))` : 'lt(PTS,PREV_INPTS)';
+  const steps = [
+    'if(eq(N,0),st(0,PTS))',
+    `if(${isNew},st(1,ld(1)+1);st(2,ld(0)+ld(1)*${wholeMs(seconds!) / 1000}/TB-PTS))`,
+    'PTS+ld(2)',
+  ];
+  return `setpts='${steps.join(';')}'`;
+}
+
+function filledRounds({ seconds }: MediaInfo): string {
+  const samples = wholeMs(seconds!) * samplesPerMs;
+  const begin = 'aresample=48000:async=1:first_pts=0,aformat=sample_fmts=s16';
+  return `${begin},apad=whole_len=${samples},aloop=loop=-1:size=${samples}`;
+}
+
+/** Sound and pictures must agree on it for hours. */
+const wholeMs = (seconds: number) => Math.round(seconds * 1000);
+
 /** Raw pictures go to the command's descriptor 1, raw sound to 3. */
 export function movieCommand(options: MovieOptions): string[] {
   const { input, info, loops } = options;
@@ -50,15 +84,29 @@ export function movieCommand(options: MovieOptions): string[] {
   if (hasRest) command.push(...place, ...file, ...rounds, ...file);
   else command.push(...rounds, ...place, ...file);
 
+  const last = hasRest ? 1 : 0;
+  const isFilled = fillsSound(options);
+  if (isFilled) command.push(...file);
+
   const kinds = [...(video ? ['v'] : []), ...(hasSound ? ['a'] : [])];
   const joined = kinds.map(kind => `[${kind}]`).join('');
   const filters: string[] = [];
+  const tracks: Record<string, string> = {};
+  if (isFilled || (loops && video && info.pictureCount && info.seconds)) {
+    filters.push(`[${last}:v:0]${evenRounds(info)}[rounds-v]`);
+    tracks[`${last}:v`] = '[rounds-v]';
+  }
+  if (isFilled) {
+    filters.push(`[${last}:a:0]anullsink`, `[${last + 1}:a:0]${filledRounds(info)}[rounds-a]`);
+    tracks[`${last}:a`] = '[rounds-a]';
+  }
+  const track = (part: number, kind: string) => tracks[`${part}:${kind}`] ?? `[${part}:${kind}:0]`;
   if (hasRest) {
-    const parts = [0, 1].flatMap(part => kinds.map(kind => `[${part}:${kind}:0]`));
+    const parts = [0, 1].flatMap(part => kinds.map(kind => track(part, kind)));
     const counts = `v=${video ? 1 : 0}:a=${hasSound ? 1 : 0}`;
     filters.push(`${parts.join('')}concat=n=2:${counts}${joined}`);
   }
-  const begin = (kind: string) => (hasRest ? `[${kind}]` : `[0:${kind}:0]`);
+  const begin = (kind: string) => (hasRest ? `[${kind}]` : track(0, kind));
   if (video) filters.push(`${begin('v')}${pictureFilters(video, options).join(',')}[picture]`);
   if (hasSound) filters.push(`${begin('a')}${soundFilters(options).join(',')}[sound]`);
   command.push('-filter_complex', filters.join(';'));

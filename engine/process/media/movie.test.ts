@@ -141,7 +141,7 @@ async function play(options: MovieOptions, seconds: number) {
   const memory = new WebAssembly.Memory({ initial: 16, maximum: 16, shared: true });
   const pictures: number[] = [];
   const wanted = seconds * 1000 * bytesAMs;
-  const leastPictures = video ? 15 : 0;
+  const leastPictures = video ? seconds * 9 : 0;
   let sound = Buffer.alloc(0);
   await new Promise<void>((resolve, reject) => {
     const command = movieCommand(options);
@@ -217,6 +217,50 @@ test.each([
   expect(isSecondHalf).toEqual([true, false, false, true, true, false, false, true]);
   for (const [index, luma] of pictures.entries()) {
     expect(luma > 128, `picture ${index}`).toBe((index + 15) % 20 >= 10);
+  }
+});
+
+test.each([
+  { format: 'mp4', soundAt: 0, from: 0 },
+  { format: 'mp4', soundAt: 0, from: 0.6 },
+  { format: 'mkv', soundAt: 1.4, from: 0 },
+])('all of a film in $format is looped, with sound only at $soundAt s, from $from s', async row => {
+  const { format, soundAt, from } = row;
+  const file = join(makeFolder(), `film.${format}`);
+  const colours = 'color=black:s=64x64:r=10:d=1[a];color=white:s=64x64:r=10:d=1[b];[a][b]concat';
+  execFileSync('ffmpeg', [
+    ...['-v', 'error', '-f', 'lavfi', '-i', colours, '-itsoffset', `${soundAt}`],
+    ...['-f', 'lavfi', '-i', 'sine=f=440:d=0.4', '-pix_fmt', 'yuv420p', file],
+  ]);
+  const input = mediaInput({ file })!;
+  const info = await probeMedia(input);
+  const { sound, pictures } = await play({ ...plain, input, info, loops: true, from }, 6);
+  for (const [index, luma] of pictures.entries()) {
+    expect(luma > 128, `picture ${index}`).toBe((index + from * 10) % 20 >= 10);
+  }
+  const peakAt = (time: number) => Math.max(...sound.subarray(time * 96_000, time * 96_000 + 960));
+  for (let time = 0.1; time < 5.9; time += 0.2) {
+    const place = (time + from) % 2;
+    const isHeard = place > soundAt && place < soundAt + 0.4;
+    expect(peakAt(Math.round(time * 10) / 10) > 0.05, `sound at ${time}`).toBe(isHeard);
+  }
+});
+
+test('the last picture of a looped GIF stays as long as it is meant to', async () => {
+  const file = join(makeFolder(), 'blinking.gif');
+  const black = 'color=black:s=64x64:r=10:d=0.1[a]';
+  const both = `${black};color=white:s=64x64:r=10:d=0.1[b];[a][b]concat`;
+  execFileSync('ffmpeg', ['-v', 'error', '-f', 'lavfi', '-i', both, '-final_delay', '50', file]);
+  const input = mediaInput({ file })!;
+  const info = await probeMedia(input);
+  const command = movieCommand({ ...plain, input, info, loops: true });
+  const bytes = execFileSync('ffmpeg', command.with(-1, '-t').concat('5', 'pipe:1'), {
+    maxBuffer: 1 << 26,
+  });
+  const isWhite = (time: number) =>
+    bytes[Math.round(time * info.video!.framesPerSecond) * 64 * 64 * 4] > 128;
+  for (let begin = 0; begin < 4; begin += 0.6) {
+    expect([0.05, 0.15, 0.55].map(time => isWhite(begin + time))).toEqual([false, true, true]);
   }
 });
 

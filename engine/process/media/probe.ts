@@ -22,6 +22,10 @@ export interface MediaInfo {
   video: VideoTrack | null;
   hasSound: boolean;
   isMono?: boolean;
+  /** There is clearly less of it than of the pictures. */
+  isShortOfSound?: boolean;
+  /** Of a GIF, whose last picture often stays for long: ffmpeg would cut it short in each round. */
+  pictureCount?: number;
   /** Null when it isn't known, or never ends. */
   seconds: number | null;
   /** Its last packet goes on after its end, with silence. */
@@ -40,7 +44,9 @@ export async function probeMedia(input: MediaInput): Promise<MediaInfo> {
   else running++;
   try {
     const quick = input.isLive && (await askAbout(input, ['-analyzeduration', '1M']));
-    return readProbe(quick && isWhole(quick) ? quick : await askAbout(input));
+    const isGif = !input.isLive && /\.gif$/i.test(input.name);
+    const more = isGif ? ['-count_packets'] : [];
+    return readProbe(quick && isWhole(quick) ? quick : await askAbout(input, more));
   } catch (error) {
     const { stderr } = error as { stderr?: string };
     throw new Error(stderr?.trim().split('\n').at(-1) || (error as Error).message);
@@ -64,6 +70,9 @@ interface ProbedStream {
   sample_aspect_ratio?: string;
   avg_frame_rate?: string;
   r_frame_rate?: string;
+  nb_read_packets?: string;
+  start_time?: string;
+  duration?: string;
   disposition?: { attached_pic?: number };
   tags?: Record<string, string>;
   side_data_list?: { rotation?: number }[];
@@ -93,6 +102,19 @@ const ratio = (text = ''): number => {
   return above > 0 && below > 0 ? above / below : 0;
 };
 
+/** Matroska tells the end of a track instead of its length. 0 when nothing is known. */
+function secondsOf({ duration, start_time, tags }: ProbedStream): number {
+  if (Number(duration) > 0) return Number(duration);
+  const [hours, minutes, seconds] = (tags?.DURATION ?? '').split(':').map(Number);
+  return Math.max(0, hours * 3600 + minutes * 60 + seconds - Number(start_time)) || 0;
+}
+
+function isShortOfSound(picture: ProbedStream, sound: ProbedStream): boolean {
+  const twoPictures = 2 / (ratio(picture.avg_frame_rate) || 30);
+  const seconds = secondsOf(sound);
+  return seconds > 0 && secondsOf(picture) - seconds > Math.max(0.1, twoPictures);
+}
+
 function readProbe({ streams = [], format }: Probed): MediaInfo {
   const picture = streams.find(
     stream => stream.codec_type === 'video' && !stream.disposition?.attached_pic,
@@ -102,6 +124,8 @@ function readProbe({ streams = [], format }: Probed): MediaInfo {
     video: picture ? readVideo(picture) : null,
     hasSound: sound !== undefined,
     isMono: sound?.channels === 1,
+    pictureCount: Number(picture?.nb_read_packets) || undefined,
+    isShortOfSound: picture && sound && isShortOfSound(picture, sound),
     seconds: Number(format?.duration) || null,
     padsSound: format?.format_name?.includes('mp4'),
   };
