@@ -1,6 +1,6 @@
 import { Worker } from 'node:worker_threads';
-import { imageSizeFromFile } from 'image-size/fromFile';
 import { within } from 'util/time';
+import { sizeOfPictureFile } from '../ordinary-file';
 import { askProcess } from './ask-process';
 import type { Drawing } from './drawing';
 import type { Answer, Question } from './tasks';
@@ -94,6 +94,6 @@ export function drawElsewhere(threadFile: URL, processFile: URL): Drawing {
 }
 
 async function isLarge(file: string): Promise<boolean> {
-  const size = await imageSizeFromFile(file).catch(() => null);
+  const size = await sizeOfPictureFile(file).catch(() => null);
   return size !== null && size.width * size.height > largePixels;
 }

@@ -1,11 +1,10 @@
 import type { InputState } from 'engine/protocol';
-import { imageSizeFromFile } from 'image-size/fromFile';
 import type { Bitmap } from '../compositor/bitmap';
 import { readAnimation } from '../media/animation';
 import { FirstPicture } from '../media/first-picture';
 import { Movie } from '../media/movie';
 import type { MovieOptions } from '../media/movie-command';
-import { requireOrdinaryFile } from '../ordinary-file';
+import { sizeOfPictureFile } from '../ordinary-file';
 import type { EngineTime } from '../parts';
 import { toText } from '../setting-values';
 import type { Use } from '../uses';
@@ -104,12 +103,8 @@ export class PictureFileSource implements PictureSource {
   private async measure() {
     const { attempt, file } = this;
     try {
-      await requireOrdinaryFile(file);
-      const { width, height, orientation = 1 } = await imageSizeFromFile(file);
-      if (attempt !== this.attempt) return;
-      // From the fifth on, cameras mean a picture that lies on its side.
-      if (orientation >= 5) this.setSize(height, width);
-      else this.setSize(width, height);
+      const { width, height } = await sizeOfPictureFile(file);
+      if (attempt === this.attempt) this.setSize(width, height);
     } catch {
       // Perhaps a kind of file that only the decoder knows; it also says what is wrong.
       if (attempt === this.attempt) void this.load();

@@ -1,10 +1,10 @@
 import { readdir, stat } from 'node:fs/promises';
 import { extname, join } from 'node:path';
 import type { InputState, Settings, SourceAction } from 'engine/protocol';
-import { imageSizeFromFile } from 'image-size/fromFile';
 import { type Bitmap, mostPixelsASide } from '../compositor/bitmap';
 import type { Surface } from '../compositor/compositor';
 import { Blending, type Layer } from '../compositor/layers';
+import { sizeOfPictureFile } from '../ordinary-file';
 import type { EngineTime } from '../parts';
 import { toText, toWhole } from '../setting-values';
 import type { Use } from '../uses';
@@ -230,13 +230,10 @@ async function findPictures(paths: string[]): Promise<string[]> {
 async function largestSize(files: string[]) {
   const largest = { width: 0, height: 0 };
   for (const file of files) {
-    const size = await imageSizeFromFile(file).catch(() => null);
+    const size = await sizeOfPictureFile(file).catch(() => null);
     if (!size) continue;
-    // From the fifth on, the picture lies on its side in the file.
-    const isTurned = (size.orientation ?? 1) >= 5;
-    const [width, height] = isTurned ? [size.height, size.width] : [size.width, size.height];
-    largest.width = Math.min(mostPixelsASide, Math.max(largest.width, width));
-    largest.height = Math.min(mostPixelsASide, Math.max(largest.height, height));
+    largest.width = Math.min(mostPixelsASide, Math.max(largest.width, size.width));
+    largest.height = Math.min(mostPixelsASide, Math.max(largest.height, size.height));
   }
   return largest;
 }
