@@ -36,11 +36,13 @@ async function loadFile(file: string): Promise<Image> {
 
 /** To a picture that the canvas library reads: it knows no TGA, for example. */
 async function convert(file: string): Promise<Buffer> {
+  // Else ffmpeg takes the name for that of a whole series.
+  const single = file.includes('%') ? ['-f', 'image2', '-pattern_type', 'none'] : [];
   try {
     const { stdout } = await promisify(execFile)(
       'ffmpeg',
       [
-        ...['-v', 'error', '-i', `file:${file}`],
+        ...['-v', 'error', ...single, '-i', `file:${file}`],
         ...['-frames:v', '1', '-c:v', 'png', '-f', 'image2pipe', '-'],
       ],
       { encoding: 'buffer', maxBuffer: 512 * 1024 * 1024, timeout: 20_000 },
