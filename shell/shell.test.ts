@@ -209,6 +209,21 @@ describe('messages', () => {
     expect(shell.windows).toEqual([window]);
   });
 
+  test('a window that closes while its page is on its way leaves no page behind', async () => {
+    const { browser } = (window as unknown as BrowserWindow).frame.page;
+    const countPages = async () => {
+      const { targetInfos } = await browser.send('Target.getTargets');
+      return targetInfos.filter(({ type }) => type === 'page').length;
+    };
+    const before = await countPages();
+    for (const wait of [0, 0, 10, 20]) {
+      const early = await shell.openWindow({ url: '/?windowId=early' });
+      await sleep(wait);
+      early.destroy();
+    }
+    await eventually(async () => expect(await countPages()).toBe(before));
+  });
+
   test('a page from elsewhere reaches neither pages nor messages', async () => {
     const reports: string[] = [];
     const outside = createServer((request, response) => {

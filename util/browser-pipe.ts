@@ -258,6 +258,9 @@ export class BrowserPipe {
   }
 }
 
+/** In milliseconds. */
+const closeInterval = 1000;
+
 export class BrowserPage {
   constructor(
     readonly browser: BrowserPipe,
@@ -277,7 +280,13 @@ export class BrowserPage {
 
   /** Does nothing when the page is gone. */
   close() {
-    this.browser.send('Target.closeTarget', { targetId: this.targetId }).catch(() => {});
+    const order = () => {
+      this.browser.send('Target.closeTarget', { targetId: this.targetId }).catch(() => {});
+    };
+    order();
+    // The browser loses the order while the page is going elsewhere, and would keep it for ever.
+    const repeating = setInterval(order, closeInterval).unref();
+    void this.closed.then(() => clearInterval(repeating));
   }
 
   /** Does nothing when the page is gone. */
