@@ -65,6 +65,8 @@ export default function MediaGallery() {
     file => isUpload(file) === (category === 'uploads') && (!filter || file.type === filter),
   );
 
+  const hasNoUploads = category === 'uploads' && shownFiles.length === 0;
+
   const openFilePicker = async () => gallery.upload(await chooseFiles({ kind: 'files' }));
 
   function select(file: GalleryFile) {
@@ -160,7 +162,7 @@ export default function MediaGallery() {
             />
           </div>
           <Scrollable className={styles.files}>
-            {!galleryInfo && emptyBox}
+            {(!galleryInfo || hasNoUploads) && emptyBox}
             <div className={styles.cards}>
               {shownFiles.map(file => (
                 <FileCard
