@@ -28,7 +28,7 @@ export class FirstPicture {
       settle = resolve;
     });
     this.stream = media.open(
-      { command: movieCommand({ ...options, info, from: 0 }), pictureLength: length },
+      { command: movieCommand({ ...options, info, loops: false, from: 0 }), pictureLength: length },
       {
         onFrame: () => {
           this.hasCome = true;

@@ -9,6 +9,8 @@ import { type MediaInfo, probeMedia } from './probe';
 export interface StreamOptions {
   /** Arguments for ffmpeg: pictures come from descriptor 1, sound from 3. */
   command: string[];
+  /** What it reads from descriptor 0. */
+  text?: string;
   /** Bytes of a picture. Null when the output begins with a line that tells its size. */
   pictureLength: number | null;
 }
@@ -52,8 +54,11 @@ const longestHeader = 4096;
 /** Runs the commands, and reads what they put out, in this thread. */
 export const mediaHere = (memory: WebAssembly.Memory): MediaStreams => ({
   probe: probeMedia,
-  open({ command, pictureLength }, events) {
-    const child = spawn('ffmpeg', command, { stdio: ['ignore', 'pipe', 'pipe', 'pipe'] });
+  open({ command, text, pictureLength }, events) {
+    const stdin = text ? 'pipe' : 'ignore';
+    const child = spawn('ffmpeg', command, { stdio: [stdin, 'pipe', 'pipe', 'pipe'] });
+    // The command may have ended before it has read all.
+    child.stdin?.on('error', () => {}).end(text);
     const pictures = child.stdout as Readable;
     const sound = child.stdio[3] as Readable;
     const places: number[] = [];

@@ -48,6 +48,41 @@ const fillsSound = ({ input, info, loops }: MovieOptions) =>
   info.seconds !== null &&
   info.seconds <= longestKeptRound;
 
+/** In seconds; nobody is live for longer. */
+const longestRun = 172_800;
+/** Each takes some memory. */
+const mostRounds = 50_000;
+
+/** ffmpeg doesn't find back to the first picture of a transport stream, so it gets one list of all rounds. */
+const readsRounds = ({ input, info, loops }: MovieOptions) =>
+  loops &&
+  info.video !== null &&
+  info.isTransportStream === true &&
+  !input.isLive &&
+  !input.name.includes('\n');
+
+/** For the command's descriptor 0, if it reads from there. */
+export function listRounds(options: MovieOptions): string | undefined {
+  if (!readsRounds(options)) return;
+  const { input, info } = options;
+  const seconds = info.seconds ? wholeMs(info.seconds) / 1000 : null;
+  const count = Math.min(mostRounds, Math.ceil(longestRun / (seconds ?? 1)));
+  const length = seconds ? `duration ${seconds}\n` : '';
+  const round = `file 'file:${input.name.replaceAll("'", "'\\''")}'\n${length}`;
+  return `ffconcat version 1.0\n${round.repeat(count)}`;
+}
+
+const roundsInput = [
+  '-f',
+  'concat',
+  '-safe',
+  '0',
+  '-protocol_whitelist',
+  'file,pipe',
+  '-i',
+  'pipe:0',
+];
+
 /** Moves each round of pictures to where it would begin if all before it were as long as the film. */
 function evenRounds({ seconds, pictureCount }: MediaInfo): string {
   const isNew = pictureCount ? `gt(N,0)*not(mod(N,${pictureCount}))` : 'lt(PTS,PREV_INPTS)';
@@ -75,14 +110,18 @@ export function movieCommand(options: MovieOptions): string[] {
   const from = keepsRound(options) ? 0 : options.from;
   const decoder = video?.decoder ? ['-c:v', video.decoder] : [];
   const hurry = isLiveStream(options) ? ['-fflags', 'nobuffer', '-analyzeduration', '1M'] : [];
-  const file = ['-threads', '4', ...hurry, ...decoder, ...input.arguments];
+  const reader = ['-threads', '4', ...hurry, ...decoder];
+  const file = [...reader, ...input.arguments];
   const place = from > 0 ? ['-ss', from.toFixed(3)] : [];
-  const rounds = loops && !keepsRound(options) ? ['-stream_loop', '-1'] : [];
+  const repeats = loops && !keepsRound(options);
+  const rounds = readsRounds(options)
+    ? [...reader, ...roundsInput]
+    : [...(repeats ? ['-stream_loop', '-1'] : []), ...file];
   const command = ['-v', 'error', '-nostdin'];
   // A loop goes back to where its input begins: the rest of a round needs one of its own.
-  const hasRest = rounds.length > 0 && place.length > 0;
-  if (hasRest) command.push(...place, ...file, ...rounds, ...file);
-  else command.push(...rounds, ...place, ...file);
+  const hasRest = repeats && place.length > 0;
+  if (hasRest) command.push(...place, ...file, ...rounds);
+  else command.push(...place, ...rounds);
 
   const last = hasRest ? 1 : 0;
   const isFilled = fillsSound(options);

@@ -30,6 +30,7 @@ export interface MediaInfo {
   seconds: number | null;
   /** Its last packet goes on after its end, with silence. */
   padsSound?: boolean;
+  isTransportStream?: boolean;
 }
 
 const atATime = 4;
@@ -128,6 +129,7 @@ function readProbe({ streams = [], format }: Probed): MediaInfo {
     isShortOfSound: picture && sound && isShortOfSound(picture, sound),
     seconds: Number(format?.duration) || null,
     padsSound: format?.format_name?.includes('mp4'),
+    isTransportStream: format?.format_name === 'mpegts',
   };
 }
 
