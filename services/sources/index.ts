@@ -16,6 +16,7 @@ import type { TransitionsService } from 'services/transitions';
 import type { UsageStatisticsService } from 'services/usage-statistics';
 import type { VideoSettingsService } from 'services/video-settings';
 import type { WindowsService } from 'services/windows';
+import type { SourcePanel } from 'services/windows/view-names';
 import { withoutGaps } from 'util/records';
 import { v4 as uuid } from 'uuid';
 import { listIcons } from './icon-folder';
@@ -285,6 +286,11 @@ export class SourcesService extends StatefulService<SourcesState> {
   /** None for a source that is gone: a window can be behind, as in a series of undos. */
   getPropertiesFormData(sourceId: string): ObsFormField[] {
     return this.views.getSource(sourceId)?.getPropertiesFormData() ?? [];
+  }
+
+  /** For a window, which may hear only later that the source has gone. */
+  getPropertiesPanel(sourceId: string): SourcePanel | null {
+    return this.views.getSource(sourceId)?.getPropertiesManagerUI() ?? null;
   }
 
   showShowcase() {

@@ -18,7 +18,7 @@ export default function SourceProperties() {
   const sourceId = useChildWindowParams<string>('sourceId');
   const findSource = () => SourcesService.views.getSource(sourceId);
   const [source] = useState(findSource);
-  const [panel] = useState(() => source?.getPropertiesManagerUI());
+  const [panel] = useState(() => SourcesService.getPropertiesPanel(sourceId));
   const { rows, reload } = useLiveRows({
     read: () => SourcesService.getPropertiesFormData(sourceId),
     changes: SourcesService.sourceUpdated,
