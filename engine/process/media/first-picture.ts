@@ -1,7 +1,7 @@
 import type { Bitmap } from '../compositor/bitmap';
 import type { Compositor } from '../compositor/compositor';
 import type { MediaStreams, OpenStream } from './media-streams';
-import { type MovieOptions, movieCommand } from './movie-command';
+import { type MovieOptions, movieStream } from './movie-command';
 import { drawPicture, pictureLength } from './movie-pictures';
 
 /** What a film begins with, to be shown until its decoder has started. */
@@ -28,7 +28,7 @@ export class FirstPicture {
       settle = resolve;
     });
     this.stream = media.open(
-      { command: movieCommand({ ...options, info, loops: false, from: 0 }), pictureLength: length },
+      { ...movieStream({ ...options, info, loops: false, from: 0 }), pictureLength: length },
       {
         onFrame: () => {
           this.hasCome = true;

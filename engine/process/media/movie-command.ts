@@ -61,8 +61,7 @@ const readsRounds = ({ input, info, loops }: MovieOptions) =>
   !input.isLive &&
   !input.name.includes('\n');
 
-/** For the command's descriptor 0, if it reads from there. */
-export function listRounds(options: MovieOptions): string | undefined {
+function listRounds(options: MovieOptions): string | undefined {
   if (!readsRounds(options)) return;
   const { input, info } = options;
   const seconds = info.seconds ? wholeMs(info.seconds) / 1000 : null;
@@ -73,14 +72,8 @@ export function listRounds(options: MovieOptions): string | undefined {
 }
 
 const roundsInput = [
-  '-f',
-  'concat',
-  '-safe',
-  '0',
-  '-protocol_whitelist',
-  'file,pipe',
-  '-i',
-  'pipe:0',
+  ...['-f', 'concat', '-safe', '0'],
+  ...['-protocol_whitelist', 'file,pipe', '-i', 'pipe:0'],
 ];
 
 /** Moves each round of pictures to where it would begin if all before it were as long as the film. */
@@ -102,6 +95,12 @@ function filledRounds({ seconds }: MediaInfo): string {
 
 /** Sound and pictures must agree on it for hours. */
 const wholeMs = (seconds: number) => Math.round(seconds * 1000);
+
+/** What to run, and what that reads. */
+export const movieStream = (options: MovieOptions) => ({
+  command: movieCommand(options),
+  text: listRounds(options),
+});
 
 /** Raw pictures go to the command's descriptor 1, raw sound to 3. */
 export function movieCommand(options: MovieOptions): string[] {

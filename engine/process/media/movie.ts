@@ -4,7 +4,7 @@ import type { EngineTime, SoundSink } from '../parts';
 import { sampleBytes, samplesPerMs } from '../sound/samples';
 import type { FirstPicture } from './first-picture';
 import { type MediaStreams, type OpenStream, soundAtATime } from './media-streams';
-import { isLiveStream, listRounds, type MovieOptions, movieCommand } from './movie-command';
+import { isLiveStream, type MovieOptions, movieStream } from './movie-command';
 import { drawPicture, pictureLength } from './movie-pictures';
 import { PicturePlaces } from './picture-places';
 
@@ -79,7 +79,7 @@ export class Movie {
         if (first?.drawOn(this.bitmap)) this.shown = this.bitmap;
       }
       this.stream = media.open(
-        { command: movieCommand(options), text: listRounds(options), pictureLength: length },
+        { ...movieStream(options), pictureLength: length },
         {
           onFrame: address => this.onFrame(address),
           onSound: bytes => this.onSound(bytes),

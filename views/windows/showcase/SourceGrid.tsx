@@ -1,7 +1,7 @@
 import { Button, Collapse, Empty } from 'antd';
 import { useState } from 'react';
 import { $t } from 'services/i18n';
-import { Services } from 'views/services';
+import { logIn } from 'views/root/side-nav/tools';
 import { BrambleSvg } from 'views/shared/BrambleSvg';
 import { Scrollable } from 'views/shared/Scrollable';
 import styles from './SourceShowcase.module.css';
@@ -9,7 +9,6 @@ import { SourceTag } from './SourceTag';
 import type { Section, Tab } from './sections';
 
 function LoginPrompt() {
-  const logIn = () => Services.UserService.actions.showLogin();
   return (
     <Empty
       image={<BrambleSvg style={{ fill: 'var(--icon)' }} />}
