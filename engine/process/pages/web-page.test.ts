@@ -159,10 +159,10 @@ test('windows and tabs that a page opens after a click end at once', async () =>
   let created = 0;
   onTestFinished(pipe.on('Target.targetCreated', () => void created++));
   for (const [index, button] of ['left', 'middle'].entries()) {
-    const press = { action: 'mouse-click', x: 100, y: 100, modifiers: 0, button: index } as const;
+    // In a corner, since on a busy machine the page is at times as small as its window.
+    const press = { action: 'mouse-click', x: 5, y: 5, modifiers: 0, button: index } as const;
     for (const up of [false, true]) opened.page.input({ ...press, up, count: 1 });
     await eventually(() => expect(created, button).toBe(index + 1));
-    // A click that comes while the other page closes can be lost.
     await eventually(async () => expect(await idsOfPages()).toEqual(before));
   }
 });
