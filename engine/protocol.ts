@@ -386,8 +386,11 @@ export type Report =
   | { report: 'connector-lost' }
   /** `file` comes with "wrote". */
   | { report: 'output'; info: OutputSignalInfo; file?: string }
-  /** `writer` is the id of a process that completes the file even when the engine is gone. */
-  | { report: 'recording-file-opened'; file: string; writer: number }
+  /**
+   * `writer` is the id of a process that completes the file even when the engine is gone. It is null while
+   * only the name is taken.
+   */
+  | { report: 'recording-file-opened'; file: string; writer: number | null }
   /** Comes before every `stop` of a recording but one that cuts it off. */
   | { report: 'recording-files-closed' }
   /** Once, soon after `ready`. */

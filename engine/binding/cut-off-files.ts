@@ -1,7 +1,9 @@
 import { execFile } from 'node:child_process';
-import { readFile } from 'node:fs/promises';
+import { unlinkSync } from 'node:fs';
+import { readFile, stat } from 'node:fs/promises';
 import { promisify } from 'node:util';
 import { sleep } from 'util/time';
+import { isOutputRunning } from './running-outputs';
 
 const run = promisify(execFile);
 
@@ -11,7 +13,7 @@ const writerEndsWithinMs = 10_000;
 /** The length of a recording whose engine is gone, once its writer has ended. Null when nothing of it plays. */
 export async function measureCutOffFile(file: string, writer: number): Promise<number | null> {
   const limit = performance.now() + writerEndsWithinMs;
-  while (performance.now() < limit && (await isRunning(writer))) await sleep(50);
+  while (performance.now() < limit && (await isWriting(writer, file))) await sleep(50);
   const command = ['-v', 'error', '-show_entries', 'format=duration', '-of', 'csv=p=0'];
   const probed = await run('ffprobe', [...command, `file:${file}`], { timeout: 60_000 }).catch(
     () => null,
@@ -20,9 +22,27 @@ export async function measureCutOffFile(file: string, writer: number): Promise<n
   return durationMs > 0 ? durationMs : null;
 }
 
-/** One that has ended can stay listed until somebody fetches its result, but without a command. */
-const isRunning = (id: number) =>
-  readFile(`/proc/${id}/cmdline`).then(
-    command => command.length > 0,
+/**
+ * Removes the file of a recording that ended before anything was written. False while somebody may still
+ * write to it: then the next run looks again.
+ */
+export async function removeUnwritten(file: string, writer: number | null): Promise<boolean> {
+  if (await isWriting(writer, file)) return false;
+  const { size } = await stat(file).catch(() => ({ size: null }));
+  if (size !== 0) return true;
+  // A new recording can have the same name. None begins between this look and the removal.
+  if (isOutputRunning('recording')) return false;
+  try {
+    unlinkSync(file);
+  } catch (error) {
+    console.warn(`${file} is empty, and can't be removed: ${error}`);
+  }
+  return true;
+}
+
+/** After a restart of the computer, another process can have its id. */
+const isWriting = (id: number | null, file: string) =>
+  readFile(`/proc/${id}/cmdline`, 'utf8').then(
+    command => command.includes(file),
     () => false,
   );

@@ -2,8 +2,8 @@ import { userFiles } from './user-files';
 
 const fileName = 'open-recordings.json';
 
-/** The process that writes it, by file. */
-type Writers = Map<string, number>;
+/** The process that writes it, by file; null for a name that was taken in advance. */
+type Writers = Map<string, number | null>;
 
 /**
  * Parts of the recording that haven't been announced. The list is on disk too: when all ends at once, the next
@@ -17,11 +17,13 @@ class OpenRecordings {
   /** At the start of a run: those that the one before has left. */
   restore() {
     for (const [file, writer] of Object.entries(userFiles.readRecord(fileName))) {
-      this.open.set(file, Number(writer));
+      this.open.set(file, typeof writer === 'number' ? writer : null);
     }
   }
 
-  opened(file: string, writer: number) {
+  opened(file: string, writer: number | null) {
+    // It has the name of an earlier one.
+    this.cutOff.delete(file);
     this.open.set(file, writer);
     this.store();
   }
@@ -37,7 +39,7 @@ class OpenRecordings {
   }
 
   /** Gives those that nobody goes on with, each once. */
-  takeCutOff(): [file: string, writer: number][] {
+  takeCutOff(): [file: string, writer: number | null][] {
     const files = [...this.open];
     for (const [file, writer] of files) this.cutOff.set(file, writer);
     this.open.clear();

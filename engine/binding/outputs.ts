@@ -1,6 +1,6 @@
 import type { Change, OutputSignalInfo, OutputStart, StreamName } from '../protocol';
 import { outputCallback } from './callbacks';
-import { measureCutOffFile } from './cut-off-files';
+import { measureCutOffFile, removeUnwritten } from './cut-off-files';
 import { journal } from './journal';
 import { openRecordings } from './open-recordings';
 import { recordingStart, replayStart, streamStart } from './output-starts';
@@ -79,9 +79,11 @@ export function takeSignal(signal: OutputSignalInfo, file?: string) {
 
 export async function announceCutOffFiles() {
   for (const [file, writer] of openRecordings.takeCutOff()) {
-    const durationMs = await measureCutOffFile(file, writer);
-    if (durationMs === null) openRecordings.announced(file);
-    else takeSignal({ type: 'recording', signal: 'wrote', code: 0, error: '', durationMs }, file);
+    // What lies there without a writer is an older film that was to be replaced.
+    const durationMs = writer === null ? null : await measureCutOffFile(file, writer);
+    if (durationMs !== null) {
+      takeSignal({ type: 'recording', signal: 'wrote', code: 0, error: '', durationMs }, file);
+    } else if (await removeUnwritten(file, writer)) openRecordings.announced(file);
   }
 }
 

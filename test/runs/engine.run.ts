@@ -257,4 +257,13 @@ test('a recording that the death of the engine cuts off is announced with its le
   ]);
   const { length } = await inspectFilm(NodeObs.OBS_service_getLastRecording());
   expect(durationMs! / 1000).toBeCloseTo(length, 2);
+
+  // One that has only a name yet leaves nothing.
+  await eventually(() => expect(NodeObs.previewAddress).not.toBeNull());
+  const before = readdirSync(folder);
+  const added = () => readdirSync(folder).filter(name => !before.includes(name));
+  NodeObs.OBS_service_startRecording();
+  await eventually(() => expect(added()).toEqual([expect.stringMatching(/^2.*mp4$/)]));
+  process.kill(engineProcess(), 'SIGKILL');
+  await eventually(() => expect(added()).toEqual([]));
 });

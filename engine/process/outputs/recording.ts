@@ -200,7 +200,9 @@ export class Recording {
     const { file } = this.request;
     const extension = findFormat(file.format)!.extension;
     const name = fileName(file, new Date());
-    this.next = { path: await reserveFile(file.folder, name, extension, overwrite), from };
+    const path = await reserveFile(file.folder, name, extension, overwrite);
+    this.tell({ report: 'recording-file-opened', file: path, writer: null });
+    this.next = { path, from };
   }
 
   /** Ends in order, so that everything up to now stays playable. */
