@@ -1,11 +1,7 @@
 import { Inject } from 'services/core';
 import { $t } from 'services/i18n';
 import type { MessageBox, MessageBoxesService } from 'services/message-boxes';
-import {
-  getPlatformService,
-  type PlatformName,
-  type PlatformServiceInterface,
-} from 'services/platforms';
+import { getPlatformService, type PlatformName } from 'services/platforms';
 import type { OutputSettingsService } from 'services/settings/output';
 import type { StreamSettingsService } from 'services/settings/streaming';
 import type { CanvasDisplay } from 'services/video/canvas-display';
@@ -83,9 +79,16 @@ export class Transmission {
     this.prepared.add(platform);
   }
 
+  /** Of who was prepared. One that is just being prepared may open another: `giveUp` must follow. */
+  endBroadcasts() {
+    const ends = [...this.prepared].map(platform => this.tell(platform, 'endBroadcast'));
+    this.platformsTold = Promise.all([this.platformsTold, ...ends]);
+  }
+
   /** Who was prepared and gets no stream keeps no broadcast open for it. */
   giveUp() {
-    this.platformsTold = this.bidFarewell([...this.prepared], service => service.endBroadcast?.());
+    for (const platform of this.prepared) getPlatformService(platform).forgetStreamTarget();
+    this.endBroadcasts();
     this.prepared.clear();
   }
 
@@ -136,26 +139,20 @@ export class Transmission {
     this.isWanted = false;
     const { platforms, outputs } = this;
     this.platforms = new Map();
-    this.platformsTold = this.bidFarewell([...platforms.keys()], service =>
-      platforms.get(service.platform)?.some(canvas => outputs.sent.has(canvas))
-        ? service.afterStopStream?.()
-        : service.endBroadcast?.(),
-    );
+    const ends = [...platforms].map(([platform, canvases]) => {
+      getPlatformService(platform).forgetStreamTarget();
+      const isSeen = canvases.some(canvas => outputs.sent.has(canvas));
+      return this.tell(platform, isSeen ? 'afterStopStream' : 'endBroadcast');
+    });
+    this.platformsTold = Promise.all(ends);
   }
 
-  private bidFarewell(
-    platforms: PlatformName[],
-    tell: (service: PlatformServiceInterface) => Promise<void> | undefined,
-  ) {
-    return Promise.all(
-      platforms.map(platform => {
-        const service = getPlatformService(platform);
-        service.forgetStreamTarget();
-        return tell(service)?.catch(failure =>
-          console.error(`${platform} was not told: ${describeFailure(failure)}`),
-        );
-      }),
-    );
+  private async tell(platform: PlatformName, end: 'afterStopStream' | 'endBroadcast') {
+    try {
+      await getPlatformService(platform)[end]?.();
+    } catch (failure) {
+      console.error(`${platform} was not told: ${describeFailure(failure)}`);
+    }
   }
 
   private async confirmAndStart(view: StreamInfoView, isConfirmed: boolean) {

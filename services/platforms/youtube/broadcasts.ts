@@ -30,11 +30,18 @@ export interface YoutubeSettings extends PlatformSettings {
 const minute = 60_000;
 const day = 86_400_000;
 
+/** It must lie ahead when the request arrives. At a full minute it could be taken for a planned one. */
+function getNextStart() {
+  const start = new Date(Date.now() + minute);
+  if (start.getSeconds() === 0) start.setSeconds(1);
+  return start;
+}
+
 export function describeNewBroadcast(settings: YoutubeSettings): Broadcast {
   const { privacyStatus, selfDeclaredMadeForKids } = settings;
   const { enableAutoStart, enableAutoStop, enableDvr, projection, latencyPreference } = settings;
-  // It must lie ahead when the request arrives.
-  const start = new Date(settings.scheduledStartTime || Date.now() + minute);
+  const { scheduledStartTime: planned } = settings;
+  const start = planned ? new Date(planned) : getNextStart();
   return {
     snippet: { ...toYoutubeTexts(settings), scheduledStartTime: start.toISOString() },
     contentDetails: { enableAutoStart, enableAutoStop, enableDvr, projection, latencyPreference },

@@ -47,6 +47,7 @@ import {
   type VideoCategory,
   type YoutubeError,
 } from './data-api';
+import { canStillCome, isMadeAs, type NewBroadcast, NewBroadcasts } from './new-broadcasts';
 import { makeVerticalTitle } from './texts';
 import { YoutubeUploader } from './uploader';
 
@@ -131,14 +132,21 @@ export class YoutubeService
   readonly authWindowOptions = { width: 1000, height: 600 };
   readonly uploader = new YoutubeUploader();
 
-  /** Made for the stream that is being started. Its viewers see them announced. */
-  private newBroadcasts: string[] = [];
+  private readonly newBroadcasts = new NewBroadcasts();
+  /** Of these, or of those that are gone again, the ones of the last start. */
+  private madeForStart: NewBroadcast[] = [];
+  private lastRemoval: Promise<unknown> = Promise.resolve();
 
   override init() {
     super.init();
     this.syncSettingsWithLocalStorage();
     this.streamingService.streamErrorCreated.subscribe(() => {
-      if (!this.streamingService.isStreaming) void this.afterStopStream();
+      if (!this.streamingService.isStreaming) this.endDualStream();
+    });
+    this.userService.userLoginFinished.subscribe(() => {
+      this.removeLeftBroadcasts().catch(failure =>
+        warnOfFailure('A broadcast of a start that came to nothing is still on YouTube', failure),
+      );
     });
   }
 
@@ -205,12 +213,12 @@ export class YoutubeService
   }
 
   async beforeGoLive(goLiveSettings: GoLiveSettingsRecord) {
-    this.newBroadcasts = [];
+    this.madeForStart = [];
     const settings = this.getOwnSettings(goLiveSettings);
     if (settings.broadcastId) this.lendSettings();
     const broadcast = settings.broadcastId
       ? await this.prepareScheduledBroadcast(settings.broadcastId, settings)
-      : await this.createBroadcast(settings, this.newBroadcasts);
+      : await this.createBroadcastForStart(settings);
     const broadcastId = required(broadcast.id, 'broadcast');
     const boundStreamId = broadcast.contentDetails?.boundStreamId;
     const { stream } = boundStreamId
@@ -261,7 +269,7 @@ export class YoutubeService
     const settings = this.getOwnSettings(goLiveSettings);
     const title = makeVerticalTitle(settings.title);
     const { stream, broadcast } = await this.bindNewStream(
-      await this.createBroadcast({ ...settings, title }, this.newBroadcasts),
+      await this.createBroadcastForStart({ ...settings, title }),
     );
     await this.updateCategory(required(broadcast.id, 'broadcast'), settings.categoryId);
     const key = getKeyOf(stream);
@@ -304,19 +312,67 @@ export class YoutubeService
     this.UPDATE_STREAM_SETTINGS({ ...settings, broadcastId });
   }
 
-  /** Else each start that came to nothing would stay announced. An event that was planned is kept. */
-  async endBroadcast() {
-    await this.afterStopStream();
-    const unused = this.newBroadcasts;
-    this.newBroadcasts = [];
-    if (unused.includes(this.state.settings.broadcastId ?? '')) {
-      this.UPDATE_STREAM_SETTINGS({ broadcastId: '' });
-    }
-    await Promise.all(unused.map(id => this.removeBroadcast(id)));
+  override async afterGoLive() {
+    this.keepBroadcasts();
+    await super.afterGoLive();
   }
 
-  /** The vertical broadcast itself stays on YouTube. */
+  /** Else each start that came to nothing would stay announced. An event that was planned is kept. */
+  async endBroadcast() {
+    this.endDualStream();
+    const { broadcastId } = this.state.settings;
+    if (broadcastId && this.madeForStart.some(({ id }) => id === broadcastId)) {
+      this.UPDATE_STREAM_SETTINGS({ broadcastId: '' });
+    }
+    await this.removeBroadcasts(this.newBroadcasts.of(this.account?.id));
+  }
+
+  /** By an earlier run, or an earlier login of this user. Meanwhile a start may be under way. */
+  private async removeLeftBroadcasts() {
+    const known = this.newBroadcasts.of(this.account?.id);
+    await this.removeBroadcasts(known.filter(one => !this.madeForStart.includes(one)));
+  }
+
+  /** The broadcasts themselves stay on YouTube. */
   async afterStopStream() {
+    this.keepBroadcasts();
+    this.endDualStream();
+  }
+
+  /** Viewers have seen them. */
+  private keepBroadcasts() {
+    for (const broadcast of this.madeForStart) this.newBroadcasts.remove(broadcast);
+  }
+
+  /** What is being removed already isn't asked for twice. */
+  private removeBroadcasts(unused: NewBroadcast[]) {
+    const remove = () => Promise.all(unused.map(broadcast => this.removeUnused(broadcast)));
+    this.lastRemoval = this.lastRemoval.then(remove, remove);
+    return this.lastRemoval;
+  }
+
+  private async removeUnused(broadcast: NewBroadcast) {
+    if (!this.newBroadcasts.has(broadcast)) return;
+    const found = broadcast.id ? undefined : await this.findUnanswered(broadcast);
+    // The answer may have come meanwhile.
+    const id = broadcast.id ?? found;
+    if (id) {
+      await this.removeBroadcast(id).catch(failure => {
+        if (readFailure(failure).status !== 404) throw failure;
+      });
+    }
+    if (id || !canStillCome(broadcast)) this.newBroadcasts.remove(broadcast);
+  }
+
+  private async findUnanswered(broadcast: NewBroadcast) {
+    const upcoming = await this.listBroadcasts({
+      maxResults: pageSize,
+      broadcastStatus: 'upcoming',
+    });
+    return upcoming.find(other => isMadeAs(broadcast, other))?.id;
+  }
+
+  private endDualStream() {
     const { verticalStreamKey } = this.state;
     // No key would match the user's own destinations that need none.
     if (!verticalStreamKey) return;
@@ -335,6 +391,7 @@ export class YoutubeService
 
   protected override forgetAccount() {
     super.forgetAccount();
+    this.madeForStart = [];
     this.SET_ENABLED_STATUS(true);
     this.forgetVerticalStream();
     // The next user would collect donations for this one.
@@ -354,16 +411,38 @@ export class YoutubeService
     return broadcast;
   }
 
-  /** Its id is noted in `made` as soon as it is there, whatever fails after that. */
-  async createBroadcast(settings: YoutubeSettings, made: string[] = []) {
-    const broadcast = await this.requestYoutube(
-      dataApi.insertBroadcast({ part: broadcastParts }, describeNewBroadcast(settings)),
-    );
-    const id = required(broadcast.id, 'broadcast');
-    made.push(id);
-    const { thumbnail } = settings;
-    if (thumbnail && thumbnail !== 'default') await this.uploadThumbnail(thumbnail, id);
+  async createBroadcast(settings: YoutubeSettings) {
+    const broadcast = await this.insertBroadcast(describeNewBroadcast(settings));
+    await this.uploadFirstThumbnail(broadcast, settings);
     return broadcast;
+  }
+
+  /** It is noted until its stream is live, whatever fails before that. */
+  private async createBroadcastForStart(settings: YoutubeSettings) {
+    const description = describeNewBroadcast(settings);
+    const noted = this.newBroadcasts.add(this.account?.id ?? '', description);
+    this.madeForStart.push(noted);
+    const broadcast = await this.insertBroadcast(description).catch(failure => {
+      const { status = 0 } = readFailure(failure);
+      // Any other failure may have come after YouTube has made it.
+      if (status >= 400 && status < 500) this.newBroadcasts.remove(noted);
+      throw failure;
+    });
+    this.newBroadcasts.setId(noted, broadcast.id!);
+    await this.uploadFirstThumbnail(broadcast, settings);
+    return broadcast;
+  }
+
+  private async insertBroadcast(description: Broadcast) {
+    const broadcast = await this.requestYoutube(
+      dataApi.insertBroadcast({ part: broadcastParts }, description),
+    );
+    required(broadcast.id, 'broadcast');
+    return broadcast;
+  }
+
+  private async uploadFirstThumbnail({ id }: Broadcast, { thumbnail }: YoutubeSettings) {
+    if (thumbnail && thumbnail !== 'default') await this.uploadThumbnail(thumbnail, id!);
   }
 
   async updateBroadcast(

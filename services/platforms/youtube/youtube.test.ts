@@ -6,7 +6,7 @@ import { eventually } from 'test/helpers/eventually';
 import { makeFolder } from 'test/helpers/folder';
 import { expect, test, vi } from 'vitest';
 import { EPlatformCallResult } from '../platform-interface';
-import { startPlatforms } from '../platforms.fixture';
+import { startPlatforms, startPlatformsWith } from '../platforms.fixture';
 import type { YoutubeService } from '.';
 
 async function start() {
@@ -80,6 +80,37 @@ test('a scheduled broadcast is offered within a day, and keeps its stream', asyn
   await prepareStream('youtube', { ...settings, scheduledStartTime: Date.now() - 1 });
   await youtube.endBroadcast();
   expect([site.broadcasts.size, site.streams.size, site.thumbnails.size]).toEqual([1, 1, 0]);
+});
+
+test('what a run had to leave announced goes at the next login of its user', async () => {
+  const noon = Date.parse('2031-05-01T12:00:00Z');
+  vi.useFakeTimers({ toFake: ['Date'], now: noon - 60_000 });
+  const { online, site, youtube, prepareStream } = await start();
+  const planned = await youtube.scheduleStream(noon, { ...youtube.state.settings, title: 'Hi' });
+  const { arrived, release } = online.hold('POST /youtube/v3/liveBroadcasts');
+  const step = expect(prepareStream('youtube', { title: 'Hi' })).rejects.toBeDefined();
+  await arrived;
+  online.fail(/./, 'hang-up');
+  await expect(youtube.endBroadcast()).rejects.toBeDefined();
+  const { storage } = (await import('shell/client/ipc')).getStartRecord();
+  const stored = structuredClone(storage);
+
+  const next = await startPlatformsWith({ storage: stored }, 'youtube');
+  const { broadcasts } = next.online.youtube;
+  for (const broadcast of site.broadcasts.values()) next.online.youtube.addBroadcast(broadcast);
+  const logIn = (id: string) => {
+    const record = next.online.account.makeRecord('youtube');
+    Object.assign(record.platforms.youtube, { id });
+    next.user.takeRecord(record);
+    next.user.userLoginFinished.next();
+  };
+  logIn('UCbob');
+  await next.getService<YoutubeService>('YoutubeService').endBroadcast();
+  expect(broadcasts.size).toBe(2);
+  logIn('UCann');
+  await expect.poll(() => [...broadcasts.keys()]).toEqual([planned.id]);
+  release();
+  await step;
 });
 
 test('the vertical canvas has a destination for one stream; those of the user stay', async () => {
