@@ -8,6 +8,7 @@ import { promisify } from 'node:util';
 import { type PrivateDisplay, startDisplay } from 'test/helpers/display';
 import { eventually } from 'test/helpers/eventually';
 import { makeFolder } from 'test/helpers/folder';
+import { ProgramWindow } from 'test/helpers/program-window';
 import { sleep } from 'util/time';
 import {
   afterAll,
@@ -261,7 +262,9 @@ describe('windows on a display', () => {
   beforeAll(async () => {
     display = await startDisplay();
     vi.stubEnv('DISPLAY', display.name);
-    shell = await start();
+    shell = await start((level, message) => {
+      if (!message.endsWith('crashed')) failOnErrors(level, message);
+    });
   }, 30_000);
 
   afterAll(async () => {
@@ -530,6 +533,36 @@ describe('windows on a display', () => {
     );
     for (const name of ['left', 'right']) await tool('xrandr', '--delmonitor', name);
     await eventually(() => expect(shell.displays()).toMatchObject([{ bounds: { width: 1920 } }]));
+  });
+
+  test('a page that loads again leaves the keys to the program that has them, and gets its own back', async () => {
+    const window = await open(shell, 'main', { show: true });
+    await eventually(() => expect(window.state.focused).toBe(true));
+    const game = await ProgramWindow.open(display.name, { windowClass: 'Game', colour: 0x336699 });
+    onTestFinished(() => game.close());
+    const loadAgain = async (how: () => void) => {
+      received = [];
+      how();
+      await eventually(() => expect(received).toContain('ready'));
+      await window.run(`onkeydown = ({ key }) => ipc.send('key', key)`);
+    };
+    const hearsKeys = () =>
+      eventually(async () => {
+        await tool('xdotool', 'key', 'a');
+        expect(received).toContain('key a');
+      });
+
+    await eventually(() => expect(window.state.focused).toBe(false));
+    await loadAgain(() => window.reload());
+    await sleep(200);
+    expect(window.state.focused).toBe(false);
+    window.focus();
+    await hearsKeys();
+
+    const { page } = (window as unknown as BrowserWindow).frame;
+    await loadAgain(() => void page.send('Page.crash').catch(() => {}));
+    await hearsKeys();
+    window.destroy();
   });
 
   test('closing a window asks its page or its owner, and whatever else leaves the page nobody', async () => {

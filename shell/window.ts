@@ -11,7 +11,8 @@ import type { Bounds, ShellOptions, ShellWindow, WindowOptions, WindowState } fr
  * Runs in each page. The browser lets only those pages object to their end that the user has
  * touched, so this comes with a touch of its own.
  */
-const objectToEnd = `addEventListener('beforeunload', event => event.preventDefault())`;
+const objectToEnd = 'onbeforeunload = event => event.preventDefault()';
+const agreeToEnd = 'onbeforeunload = null';
 
 export interface Places {
   /** For a place that the program has chosen. */
@@ -29,6 +30,8 @@ export class BrowserWindow implements ShellWindow {
   private leaves = true;
   private readonly departure: Departure;
   private pageCloses = false;
+  /** The page has crashed, and with it went the browser's knowledge of who gets the keys. */
+  private lacksKeys = false;
   private lastCrash = Number.NEGATIVE_INFINITY;
   /** Set when it is gone: its frame may show another window then. */
   private lastState: WindowState | null = null;
@@ -50,6 +53,7 @@ export class BrowserWindow implements ShellWindow {
     const { page, native } = frame;
     this.channel = new PageChannel({ handle: (name, args) => handle(this, name, args), log });
     native.onChange = () => {
+      this.giveKeys();
       for (const listener of [...this.stateListeners]) listener(this.state);
     };
     this.departure = new Departure(page);
@@ -57,6 +61,7 @@ export class BrowserWindow implements ShellWindow {
       () => this.departure.release(),
       page.on('Page.domContentEventFired', () => {
         this.leaves = false;
+        this.giveKeys();
         page.evaluate(objectToEnd, true).catch(() => {});
         // A frame begins with an empty page, or with another window: no step back leads there.
         page.send('Page.resetNavigationHistory').catch(() => {});
@@ -77,6 +82,7 @@ export class BrowserWindow implements ShellWindow {
         const name = new URL(address).searchParams.get('windowId') ?? address;
         log('error', `The page of the window "${name}" crashed`);
         this.channel.endPage();
+        this.lacksKeys = true;
         // One that crashes again at once would do so for ever.
         if (performance.now() - this.lastCrash > 10_000) this.reload();
         this.lastCrash = performance.now();
@@ -195,7 +201,10 @@ export class BrowserWindow implements ShellWindow {
   reload() {
     if (this.destroyed) return;
     this.leaves = true;
-    this.frame.page.send('Page.reload').catch(() => {});
+    const { page } = this.frame;
+    // Even a question that is agreed to at once would take the keys from another program.
+    page.evaluate(agreeToEnd).catch(() => {});
+    page.send('Page.reload').catch(() => {});
   }
 
   openDevTools() {
@@ -252,6 +261,13 @@ export class BrowserWindow implements ShellWindow {
     await page.evaluate('0').catch(() => {});
     if (this.pageCloses && !this.channel.isCutOff) this.send('closeWindow');
     else this.close();
+  }
+
+  /** A page that comes after a crash hears no keys, though its window has them. */
+  private giveKeys() {
+    if (!this.lacksKeys || this.leaves || !this.state.focused) return;
+    this.lacksKeys = false;
+    this.frame.page.send('Page.bringToFront').catch(() => {});
   }
 
   private get native() {
