@@ -5,14 +5,30 @@ export const mostPixelsASide = 16384;
 
 let lastVersion = 0;
 
+/** What sources, filters and scenes show: a bitmap, or one with an empty frame around it. */
+export interface Picture {
+  readonly width: number;
+  readonly height: number;
+  readonly version: number;
+  readonly opaque: boolean;
+  /** All pixels that aren't transparent; the frame takes no memory. */
+  readonly content: Bitmap;
+  /** Where the content lies. */
+  readonly left: number;
+  readonly top: number;
+}
+
 /** A picture in the shared memory: premultiplied RGBA, rows padded to whole vectors. */
-export class Bitmap {
+export class Bitmap implements Picture {
   /** No two contents of any pictures ever share a version. */
   version = ++lastVersion;
   /** True promises that every pixel is. */
   opaque = false;
   /** Smaller copies, made by the compositor when it draws the picture at less than half its size. */
   readonly smaller = new Map<string, Bitmap>();
+  readonly content = this;
+  readonly left = 0;
+  readonly top = 0;
 
   private constructor(
     private readonly memory: PixelMemory,
@@ -58,7 +74,6 @@ export class Bitmap {
   part(left: number, top: number, width: number, height: number): Bitmap {
     const address = this.address + top * this.stride + left * 4;
     const part = new Bitmap(this.memory, address, this.stride, width, height, false);
-    part.version = this.version;
     part.opaque = this.opaque;
     return part;
   }
@@ -95,4 +110,19 @@ export class Bitmap {
     this.smaller.clear();
     if (this.ownsPixels) this.memory.release(this.address);
   }
+}
+
+export function inFrame(
+  content: Bitmap,
+  { left, top, width, height }: Omit<Picture, 'version' | 'opaque' | 'content'>,
+): Picture {
+  if (content.width === width && content.height === height) return content;
+  return { content, left, top, width, height, version: content.version, opaque: false };
+}
+
+/** For changes that leave transparent pixels as they are. */
+export function changeContent(picture: Picture, change: (content: Bitmap) => Bitmap): Picture {
+  const { content } = picture;
+  const changed = change(content);
+  return picture === content ? changed : inFrame(changed, picture);
 }

@@ -1,6 +1,6 @@
 import { fitPicture } from 'util/fit-picture';
-import { invertMatrix, type Matrix } from 'util/item-geometry';
-import type { Bitmap } from './bitmap';
+import { invertMatrix, type Matrix, transformPoint } from 'util/item-geometry';
+import type { Bitmap, Picture } from './bitmap';
 
 export const Blending = {
   normal: 0,
@@ -19,7 +19,7 @@ export const unmoved: Matrix = { a: 1, b: 0, c: 0, d: 1, e: 0, f: 0 };
 
 /** A picture as it is drawn into another one. */
 export interface Layer {
-  picture: Bitmap;
+  picture: Picture;
   /** From the picture's pixels to the target's. */
   matrix: Matrix;
   /** What is left out at each side, in pixels of the picture. */
@@ -32,7 +32,7 @@ export interface Layer {
 }
 
 /** As large as it fits, in the middle. */
-export function fitted(picture: Bitmap, into: { width: number; height: number }): Layer {
+export function fitted(picture: Picture, into: { width: number; height: number }): Layer {
   const { x, y, width, height } = fitPicture(into, 0, picture);
   const scale = { a: width / picture.width, d: height / picture.height };
   return { picture, matrix: { ...unmoved, ...scale, e: x, f: y } };
@@ -58,14 +58,25 @@ export interface PreparedLayer {
   covers: boolean;
 }
 
+/** What is drawn of the picture, without the empty frame. */
+function contentOf({ picture, matrix, crop }: Layer) {
+  const { content, left, top } = picture;
+  const corner = transformPoint(matrix, { x: left, y: top });
+  return {
+    content,
+    matrix: { ...matrix, e: corner.x, f: corner.y },
+    left: Math.max(0, (crop?.left ?? 0) - left),
+    top: Math.max(0, (crop?.top ?? 0) - top),
+    right: Math.min(content.width, picture.width - Math.max(0, crop?.right ?? 0) - left),
+    bottom: Math.min(content.height, picture.height - Math.max(0, crop?.bottom ?? 0) - top),
+  };
+}
+
 /** Null when nothing of the layer can be seen. */
 export function prepareLayer(layer: Layer, target: Bitmap): PreparedLayer | null {
-  const { picture, matrix, crop, blending = Blending.normal, nearest = false } = layer;
+  const { blending = Blending.normal, nearest = false } = layer;
+  const { content: picture, matrix, left, top, right, bottom } = contentOf(layer);
   const opacity = Math.round(Math.min(1, layer.opacity ?? 1) * 256);
-  const left = Math.max(0, crop?.left ?? 0);
-  const top = Math.max(0, crop?.top ?? 0);
-  const right = picture.width - Math.max(0, crop?.right ?? 0);
-  const bottom = picture.height - Math.max(0, crop?.bottom ?? 0);
   const toPicture = invertMatrix(matrix);
   if (!toPicture || !(opacity > 0) || right <= left || bottom <= top) return null;
 

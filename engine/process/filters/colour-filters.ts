@@ -1,11 +1,25 @@
 import { tileSideOf } from 'engine/colour-picture';
 import type { Settings } from 'engine/protocol';
-import type { ColourKey } from '../compositor/compositor';
+import { type Bitmap, changeContent, type Picture } from '../compositor/bitmap';
+import type { ColourKey, Surface } from '../compositor/compositor';
 import type { DecodedPicture } from '../drawing/decode-picture';
 import { toColour, toNumber, toText } from '../setting-values';
 import { type Colour, ColourTable, type Correction, corrector } from './colour-table';
 import { FileContent } from './file-content';
-import type { CreateFilter, FilterTools, PictureFilter } from './filter';
+import type { CreateFilter, FilterMoment, FilterTools, PictureFilter } from './filter';
+
+/** No filter of colours makes anything out of an empty frame. */
+const redraw = (
+  picture: Picture,
+  { surface }: FilterMoment,
+  name: string,
+  draw: (target: Surface, content: Bitmap) => void,
+) =>
+  changeContent(picture, content => {
+    const target = surface(content.width, content.height, name);
+    draw(target, content);
+    return target.bitmap;
+  });
 
 const readCorrection = (settings: Settings): Correction => ({
   gamma: toNumber(settings.gamma, -3, 3, 0),
@@ -22,11 +36,10 @@ function correction(settings: Settings, { compositor }: FilterTools): PictureFil
   if (opacity === 1 && Object.values(values).every(value => value === 0)) return null;
   const table = new ColourTable(compositor.memory, corrector(values));
   return {
-    apply(picture, { surface }) {
-      const target = surface(picture.width, picture.height, 'correction');
-      compositor.recolour(target, picture, table.address, table.version, opacity);
-      return target.bitmap;
-    },
+    apply: (picture, moment) =>
+      redraw(picture, moment, 'correction', (target, content) =>
+        compositor.recolour(target, content, table.address, table.version, opacity),
+      ),
     close: () => table.release(),
   };
 }
@@ -70,12 +83,12 @@ export const lookUpTable: CreateFilter = (settings, tools) => {
     get isOpening() {
       return file.isOpening;
     },
-    apply(picture, { surface }) {
+    apply(picture, moment) {
       const table = file.current;
       if (!table) return picture;
-      const target = surface(picture.width, picture.height);
-      compositor.recolour(target, picture, table.address, table.version, 1);
-      return target.bitmap;
+      return redraw(picture, moment, '', (target, content) =>
+        compositor.recolour(target, content, table.address, table.version, 1),
+      );
     },
     close() {
       file.close();
@@ -119,9 +132,10 @@ function keyFilter(settings: Settings, tools: FilterTools, weights: ColourKey['w
   const corrected = correction(settings, tools);
   return {
     apply(picture, moment) {
-      const target = moment.surface(picture.width, picture.height);
-      compositor.keyOut(target, picture, key);
-      return corrected?.apply(target.bitmap, moment) ?? target.bitmap;
+      const keyed = redraw(picture, moment, '', (target, content) =>
+        compositor.keyOut(target, content, key),
+      );
+      return corrected?.apply(keyed, moment) ?? keyed;
     },
     close: () => corrected?.close?.(),
   } satisfies PictureFilter;
@@ -135,10 +149,7 @@ export const chromaKey: CreateFilter = (settings, tools) => keyFilter(settings, 
 export const sharpness: CreateFilter = (settings, { compositor }) => {
   const amount = toNumber(settings.sharpness, 0, 1, 0.08);
   return {
-    apply(picture, { surface }) {
-      const target = surface(picture.width, picture.height);
-      compositor.sharpen(target, picture, amount);
-      return target.bitmap;
-    },
+    apply: (picture, moment) =>
+      redraw(picture, moment, '', (target, content) => compositor.sharpen(target, content, amount)),
   };
 };

@@ -18,7 +18,8 @@ test('five seconds of a camera in 1080p are kept picture by picture', async () =
   for (let frame = 0; frame < 200; frame++) {
     const grey = greyOf(frame) * 0x010101 + 0xff000000;
     const picture = Bitmap.plain(memory, 1920, 1080, grey);
-    const shown = filter.apply(picture, { time: 1000 + frame * frameMs, surface: () => surface });
+    const moment = { time: 1000 + frame * frameMs, surface: () => surface };
+    const shown = filter.apply(picture, moment).content;
     const [seen] = memory.bytes(shown.address + shown.stride * 500 + 4000, 1);
     expect(Math.abs(seen - greyOf(Math.max(0, frame - 150)))).toBeLessThanOrEqual(2);
     picture.release();

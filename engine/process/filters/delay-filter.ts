@@ -1,4 +1,4 @@
-import type { Bitmap } from '../compositor/bitmap';
+import { type Bitmap, changeContent, type Picture } from '../compositor/bitmap';
 import type { Surface } from '../compositor/compositor';
 import { unmoved } from '../compositor/layers';
 import { planarLength } from '../compositor/planar-length';
@@ -13,7 +13,7 @@ const forgetsAfterMs = 500;
 
 interface Kept {
   time: EngineTime;
-  show(): Bitmap;
+  show(): Picture;
   release(): void;
 }
 
@@ -30,16 +30,20 @@ const createDelay =
     const kept: Kept[] = [];
     let shown: Kept | null = null;
     let unfolded: Bitmap | null = null;
-    let lastVersion = 0;
+    let lastLook = '';
     const idle = setTimeout(forget, forgetsAfterMs).unref();
 
-    function keepWhole(picture: Bitmap) {
-      const surface = compositor.createSurface(picture.width, picture.height);
-      compositor.compose(surface, [{ picture, matrix: unmoved }], { background: 0 });
-      return { show: () => surface.bitmap, release: () => compositor.releaseSurface(surface) };
+    function keepWhole(picture: Picture) {
+      const { content } = picture;
+      const surface = compositor.createSurface(content.width, content.height);
+      compositor.compose(surface, [{ picture: content, matrix: unmoved }], { background: 0 });
+      return {
+        show: () => changeContent(picture, () => surface.bitmap),
+        release: () => compositor.releaseSurface(surface),
+      };
     }
 
-    function keepFolded(picture: Bitmap, drawn: Surface) {
+    function keepFolded(picture: Picture, drawn: Surface) {
       const { width, height } = picture;
       compositor.compose(drawn, [{ picture, matrix: unmoved }], { planar: true });
       const length = planarLength(width, height);
@@ -58,21 +62,22 @@ const createDelay =
 
     function forget() {
       for (const each of kept.splice(0)) each.release();
-      lastVersion = 0;
+      lastLook = '';
     }
 
-    let result: Bitmap;
+    let result: Picture;
     return {
       apply(picture, { time, surface }) {
         if (delayMs === 0) return picture;
         idle.refresh();
-        const { width, height, version } = picture;
+        const { width, height, content } = picture;
+        const look = [picture.version, picture.left, picture.top, width, height].join();
         const isFolded = folds && picture.opaque;
-        const length = isFolded ? planarLength(width, height) : width * height * 4;
+        const length = isFolded ? planarLength(width, height) : content.width * content.height * 4;
         const last = kept.at(-1);
         const isDue = !last || time - last.time >= (delayMs * length) / mostBytes;
-        if (version !== lastVersion && isDue) {
-          lastVersion = version;
+        if (look !== lastLook && isDue) {
+          lastLook = look;
           const stored = isFolded
             ? keepFolded(picture, surface(width, height))
             : keepWhole(picture);

@@ -1,5 +1,5 @@
 import type { Settings } from 'engine/protocol';
-import type { Bitmap } from '../compositor/bitmap';
+import type { Picture } from '../compositor/bitmap';
 import type { Compositor, Surface } from '../compositor/compositor';
 import type { Drawing } from '../drawing/drawing';
 import type { EngineTime } from '../parts';
@@ -10,14 +10,14 @@ export interface Size {
 }
 
 /** What a filter works with for one picture. */
-interface FilterMoment {
+export interface FilterMoment {
   time: EngineTime;
   /** A target of the filter's own; `name` tells several apart. */
   surface(width: number, height: number, name?: string): Surface;
 }
 
 export interface PictureFilter {
-  apply(picture: Bitmap, moment: FilterMoment): Bitmap;
+  apply(picture: Picture, moment: FilterMoment): Picture;
   /** Of what `apply` gives for a picture of that size; the same when it is missing. */
   size?(size: Size): Size;
   /** Its file is being read: until then the filter as it was before an edit goes on. */

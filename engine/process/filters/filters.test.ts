@@ -108,6 +108,11 @@ test.each<[string, Settings, number[][]]>([
     [green, none, violet, grey],
   ],
   ['mask_filter', { type: 'alpha_mask', image_path: leftHalf }, [green, red, none, none]],
+  [
+    'mask_filter',
+    { type: 'alpha_mask', image_path: leftHalf, color: 0xff0080ff },
+    [[0, 128, 0], red, none, none],
+  ],
   ['mask_filter', { type: 'color_mask', image_path: leftHalf }, [green, red, none, none]],
   [
     'mask_filter',
@@ -176,6 +181,16 @@ test('a mask hides from the first picture on, also while it is edited, and comes
   copyFileSync(leftHalf, late);
   await eventually(async () => expect(greenAt(await next(), 120)).toBe(0));
   studio.program(10);
+});
+
+test('a mask and its colour leave empty parts of a picture empty', async () => {
+  const settings = { type: 'alpha_mask', image_path: stripes, color: 0xff0080ff };
+  const filter = { handle: 60, type: 'mask_filter', name: 'mask', enabled: true, settings };
+  studio.input(1, 'image_source', { file: leftHalf }, { filters: [filter] });
+  await eventually(async () => {
+    const picture = await next();
+    expect([20, 140].map(x => pixelAt(picture, x, 40))).toEqual([[255, 128, 0], none]);
+  });
 });
 
 test('the studio hears of the size after the filters', async () => {

@@ -1,6 +1,6 @@
 import type { FilterState, Handle } from 'engine/protocol';
 import { isDeepEqual } from 'util/deep-equal';
-import type { Bitmap } from '../compositor/bitmap';
+import type { Picture } from '../compositor/bitmap';
 import type { Compositor } from '../compositor/compositor';
 import type { Drawing } from '../drawing/drawing';
 import type { EngineTime, Tell } from '../parts';
@@ -80,7 +80,7 @@ export class Filters {
   }
 
   /** `view` tells apart the pictures that one owner has for several canvases. */
-  apply(owner: Handle, view: string, picture: Bitmap, time: EngineTime): Bitmap {
+  apply(owner: Handle, view: string, picture: Picture, time: EngineTime): Picture {
     let result = picture;
     for (const entry of this.entries.get(owner) ?? []) {
       result = this.filter(entry, view).apply(result, {

@@ -1,6 +1,7 @@
-import { Bitmap } from '../compositor/bitmap';
+import { Bitmap, changeContent } from '../compositor/bitmap';
 import { Blending, type Layer, unmoved } from '../compositor/layers';
 import { toColour, toNumber, toText } from '../setting-values';
+import { type Colour, ColourTable } from './colour-table';
 import { FileContent } from './file-content';
 import type { CreateFilter, Size } from './filter';
 
@@ -10,6 +11,16 @@ const blends: Record<string, number> = {
   subtract: Blending.subtract,
 };
 
+const white = 0xffffff;
+
+const tintedWith =
+  (tint: number) =>
+  ([red, green, blue]: Colour): Colour => [
+    (red * (tint & 255)) / 255,
+    (green * ((tint >> 8) & 255)) / 255,
+    (blue * (tint >> 16)) / 255,
+  ];
+
 /** Lays a picture file over the source: as a mask, or mixed with its colours. */
 export const mask: CreateFilter = (settings, tools) => {
   const { compositor } = tools;
@@ -17,7 +28,9 @@ export const mask: CreateFilter = (settings, tools) => {
   const opacity = toNumber(settings.opacity, 0, 1, 1);
   const stretches = settings.stretch === true;
   const isMask = !(kind in blends);
-  const tint = Bitmap.plain(compositor.memory, 1, 1, (toColour(settings.color) | 0xff000000) >>> 0);
+  const colour = toColour(settings.color) & white;
+  const tint =
+    isMask && colour !== white ? new ColourTable(compositor.memory, tintedWith(colour)) : null;
   const path = toText(settings.image_path);
   const file = new FileContent(path, tools, ({ width, height, pixels }) => {
     if (kind === 'color_mask') lightToAlpha(pixels);
@@ -29,32 +42,40 @@ export const mask: CreateFilter = (settings, tools) => {
       return file.isOpening;
     },
     apply(source, { surface }) {
-      const { width, height } = source;
       const picture = file.current;
-      if (!picture) {
-        if (!isMask || !file.isOpening) return source;
+      if (!isMask) {
+        if (!picture) return source;
+        const target = surface(source.width, source.height);
+        const above = { ...place(picture, source, stretches, opacity), blending: blends[kind] };
+        compositor.compose(target, [{ picture: source, matrix: unmoved }, above], {
+          background: 0,
+        });
+        return target.bitmap;
+      }
+      if (!picture && !file.isOpening) return source;
+      return changeContent(source, content => {
+        const { width, height } = content;
+        const target = surface(width, height);
+        const layers: Layer[] = [];
         // What it is to hide must not be seen even for a moment.
-        const nothing = surface(width, height);
-        compositor.compose(nothing, [], { background: 0 });
-        return nothing.bitmap;
-      }
-      const layers: Layer[] = [{ picture: source, matrix: unmoved }];
-      if (isMask) {
-        // What the picture doesn't reach is outside the mask.
-        const whole = surface(width, height, 'mask');
-        compositor.compose(whole, [place(picture, source, stretches, opacity)], { background: 0 });
-        const tinted = { a: width, b: 0, c: 0, d: height, e: 0, f: 0 };
-        layers.push({ picture: tint, matrix: tinted, blending: Blending.multiply, nearest: true });
-        layers.push({ picture: whole.bitmap, matrix: unmoved, blending: Blending.mask });
-      } else {
-        layers.push({ ...place(picture, source, stretches, opacity), blending: blends[kind] });
-      }
-      const target = surface(width, height);
-      compositor.compose(target, layers, { background: 0 });
-      return target.bitmap;
+        if (picture) {
+          // What the picture doesn't reach is outside the mask.
+          const whole = surface(width, height, 'mask');
+          const placed = place(picture, source, stretches, opacity);
+          placed.matrix.e -= source.left;
+          placed.matrix.f -= source.top;
+          compositor.compose(whole, [placed], { background: 0 });
+          const tinted = tint && surface(width, height, 'tint');
+          if (tinted) compositor.recolour(tinted, content, tint.address, tint.version, 1);
+          layers.push({ picture: tinted?.bitmap ?? content, matrix: unmoved });
+          layers.push({ picture: whole.bitmap, matrix: unmoved, blending: Blending.mask });
+        }
+        compositor.compose(target, layers, { background: 0 });
+        return target.bitmap;
+      });
     },
     close() {
-      tint.release();
+      tint?.release();
       file.close();
     },
   };

@@ -1,12 +1,45 @@
-import { type Bitmap, mostPixelsASide } from '../compositor/bitmap';
-import { type Layer, unmoved } from '../compositor/layers';
+import { type Bitmap, inFrame, mostPixelsASide, type Picture } from '../compositor/bitmap';
+import type { Compositor } from '../compositor/compositor';
+import { unmoved } from '../compositor/layers';
 import { toNumber, toText, toWhole } from '../setting-values';
-import type { CreateFilter, Size } from './filter';
+import type { CreateFilter, FilterMoment, Size } from './filter';
 
 /** A tiny picture would have to be repeated without end. */
 const mostRepeats = 400;
 
+/** So that copies of half the size, and halves of those, have the same pixels as a whole picture's. */
+const grid = 16;
+
 const limit = (value: number) => Math.max(1, Math.min(mostPixelsASide, Math.round(value)));
+
+/** Copies of the picture at these places, in one of that size. What they don't reach takes no memory. */
+function arrange(
+  compositor: Compositor,
+  { surface }: FilterMoment,
+  picture: Picture,
+  { width, height }: Size,
+  places: readonly [x: number, y: number][],
+): Picture {
+  const { content } = picture;
+  const xs = places.map(([x]) => x + picture.left);
+  const ys = places.map(([, y]) => y + picture.top);
+  const [left, right] = reach(Math.min(...xs), Math.max(...xs) + content.width, width);
+  const [top, bottom] = reach(Math.min(...ys), Math.max(...ys) + content.height, height);
+  const target = surface(right - left, bottom - top);
+  const layers = places.map(([x, y]) => ({
+    picture,
+    matrix: { ...unmoved, e: x - left, f: y - top },
+  }));
+  compositor.compose(target, layers, { background: 0 });
+  return inFrame(target.bitmap, { left, top, width, height });
+}
+
+/** With empty pixels at both ends, into which the edges fade. */
+function reach(from: number, to: number, length: number): [start: number, end: number] {
+  const start = Math.floor(Math.max(0, Math.min(length - 1, from - grid)) / grid) * grid;
+  const end = Math.min(length, Math.ceil(to / grid + 1) * grid);
+  return [start, Math.max(start + 1, end)];
+}
 
 /**
  * Relative: so much is taken off each side. Otherwise: a part of that size from that place. What lies
@@ -27,22 +60,23 @@ export const crop: CreateFilter = (settings, { compositor }) => {
   };
   let whole: Bitmap | null = null;
   let part: Bitmap | null = null;
+  let version = 0;
   return {
-    apply(picture, { surface }) {
+    apply(picture, moment) {
       const { left, top, width, height } = edges(picture);
-      if (left < 0 || top < 0 || left + width > picture.width || top + height > picture.height) {
-        const target = surface(width, height);
-        const layer = { picture, matrix: { ...unmoved, e: -left, f: -top } };
-        compositor.compose(target, [layer], { background: 0 });
-        return target.bitmap;
+      const { content } = picture;
+      const isInside =
+        left >= 0 && top >= 0 && left + width <= picture.width && top + height <= picture.height;
+      if (picture !== content || !isInside) {
+        return arrange(compositor, moment, picture, { width, height }, [[-left, -top]]);
       }
-      if (picture !== whole || !part) {
+      if (content !== whole || !part) {
         part?.release();
-        part = picture.part(left, top, width, height);
-        whole = picture;
-      }
-      part.version = picture.version;
-      part.opaque = picture.opaque;
+        part = content.part(left, top, width, height);
+        whole = content;
+      } else if (content.version !== version) part.changed();
+      version = content.version;
+      part.opaque = content.opaque;
       return part;
     },
     size(size) {
@@ -82,7 +116,8 @@ export const scroll: CreateFilter = (settings, { compositor }) => {
   });
   let start: number | null = null;
   return {
-    apply(picture, { surface, time }) {
+    apply(picture, moment) {
+      const { time } = moment;
       start ??= time;
       const seconds = (time - start) / 1000;
       const moved = (speed: number, length: number) =>
@@ -92,19 +127,16 @@ export const scroll: CreateFilter = (settings, { compositor }) => {
       const x = moved(speedX, picture.width);
       const y = moved(speedY, picture.height);
       const size = limited(picture);
-      const layers: Layer[] = [];
-      const at = (e: number, f: number) =>
-        layers.push({ picture, matrix: { ...unmoved, e: Math.round(e), f: Math.round(f) } });
+      const places: [x: number, y: number][] = [];
+      const at = (left: number, top: number) => places.push([Math.round(left), Math.round(top)]);
       if (loops) {
         for (let f = -y; f < size.height; f += picture.height) {
-          for (let e = -x; e < size.width && layers.length < mostRepeats; e += picture.width) {
+          for (let e = -x; e < size.width && places.length < mostRepeats; e += picture.width) {
             at(e, f);
           }
         }
       } else at(-x, -y);
-      const target = surface(size.width, size.height);
-      compositor.compose(target, layers, { background: 0 });
-      return target.bitmap;
+      return arrange(compositor, moment, picture, size, places);
     },
     size: limited,
   };

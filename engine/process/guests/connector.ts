@@ -1,5 +1,5 @@
 import type { Handle } from 'engine/protocol';
-import type { Bitmap } from '../compositor/bitmap';
+import type { Picture } from '../compositor/bitmap';
 import type { Compositor } from '../compositor/compositor';
 import type { Model } from '../model';
 import type { PageBrowser } from '../pages/page-browser';
@@ -32,7 +32,7 @@ interface ConnectorOptions {
   sound: SoundInputs;
   tell: Tell;
   secret: string;
-  pictureOfInput(source: Handle, time: EngineTime): Bitmap | null;
+  pictureOfInput(source: Handle, time: EngineTime): Picture | null;
   /** Other sources are sent than before. */
   onProducersChanged(): void;
 }
@@ -73,7 +73,7 @@ export class Connector {
     return this.pictureProducers.map(({ source }) => source);
   }
 
-  sendPictures(pictureOf: (source: Handle | null) => Bitmap | null, time: EngineTime) {
+  sendPictures(pictureOf: (source: Handle | null) => Picture | null, time: EngineTime) {
     for (const producer of this.pictureProducers) {
       if (!producer.isCamera) producer.offer(pictureOf, time);
     }

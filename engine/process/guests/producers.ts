@@ -1,5 +1,5 @@
 import type { Handle } from 'engine/protocol';
-import type { Bitmap } from '../compositor/bitmap';
+import type { Picture } from '../compositor/bitmap';
 import type { Compositor, Surface } from '../compositor/compositor';
 import { fitted } from '../compositor/layers';
 import type { Model } from '../model';
@@ -108,7 +108,7 @@ export class PictureProducer extends Producer {
   }
 
   /** A picture that the page isn't ready for is left out. */
-  offer(pictureOf: (source: Handle | null) => Bitmap | null, time: EngineTime) {
+  offer(pictureOf: (source: Handle | null) => Picture | null, time: EngineTime) {
     const { link, sent, compositor } = this;
     if (time - sent.time < leastMsBetween || link.waiting > 0) return;
     const picture = pictureOf(this.source);
@@ -134,7 +134,7 @@ export class PictureProducer extends Producer {
     super.close();
   }
 
-  private surfaceFor(picture: Bitmap): Surface {
+  private surfaceFor(picture: Picture): Surface {
     const sides = [picture.width, picture.height];
     const { long, short } = largestPicture;
     const scale = Math.min(1, long / Math.max(...sides), short / Math.min(...sides));

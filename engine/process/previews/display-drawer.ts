@@ -1,6 +1,6 @@
 import type { DisplayState, ItemState } from 'engine/protocol';
 import { fitPicture } from 'util/fit-picture';
-import { Bitmap } from '../compositor/bitmap';
+import { Bitmap, type Picture } from '../compositor/bitmap';
 import type { Compositor, Surface } from '../compositor/compositor';
 import type { Layer } from '../compositor/layers';
 import type { Model } from '../model';
@@ -114,7 +114,7 @@ function largestScale({ width, height, hasFullDetail }: DisplayState, { context 
   return Math.max(canvas.width / width, canvas.height / height);
 }
 
-const stretch = (picture: Bitmap, { x, y, width, height }: Rectangle): Layer => ({
+const stretch = (picture: Picture, { x, y, width, height }: Rectangle): Layer => ({
   picture,
   matrix: { a: width / picture.width, b: 0, c: 0, d: height / picture.height, e: x, f: y },
 });

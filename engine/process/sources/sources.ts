@@ -1,7 +1,7 @@
 import type { Handle, InputState, Report, SourceAction } from 'engine/protocol';
 import { isDeepEqual } from 'util/deep-equal';
 import { settlesWithin } from 'util/time';
-import type { Bitmap } from '../compositor/bitmap';
+import type { Picture } from '../compositor/bitmap';
 import type { Compositor } from '../compositor/compositor';
 import { DesktopWindows } from '../desktop/desktop-windows';
 import type { ScreenCasts } from '../desktop/screen-casts';
@@ -168,7 +168,7 @@ export class Sources {
     return this.entries.get(handle)?.source.isOpening ?? false;
   }
 
-  picture(handle: Handle, time: EngineTime): Bitmap | null {
+  picture(handle: Handle, time: EngineTime): Picture | null {
     const entry = this.entries.get(handle);
     if (!entry) return null;
     const picture = this.attempt(handle, entry.state, () => entry.source.picture(time));

@@ -1,37 +1,37 @@
 import type { Settings } from 'engine/protocol';
-import type { Bitmap } from '../compositor/bitmap';
+import type { Picture } from '../compositor/bitmap';
 import { Blending, type Layer, unmoved } from '../compositor/layers';
 import { toColour, toNumber } from '../setting-values';
 
 interface TransitionMoment {
-  from: Bitmap | null;
-  to: Bitmap | null;
+  from: Picture | null;
+  to: Picture | null;
   /** 0 to 1. */
   progress: number;
   settings: Settings;
   width: number;
   height: number;
   /** A picture of one colour, as large as the canvas. */
-  plain(colour: number): Bitmap;
+  plain(colour: number): Picture;
   film: Film | null;
 }
 
 /** What a stinger shows above the scenes. */
 export interface Film {
-  picture: Bitmap | null;
+  picture: Picture | null;
   /** The scenes have changed places below it. */
   isPastChange: boolean;
 }
 
 type Draw = (moment: TransitionMoment) => Layer[];
 
-function whole(picture: Bitmap | null, more: Partial<Layer> = {}, x = 0, y = 0): Layer[] {
+function whole(picture: Picture | null, more: Partial<Layer> = {}, x = 0, y = 0): Layer[] {
   if (!picture) return [];
   return [{ picture, matrix: { ...unmoved, e: x, f: y }, ...more }];
 }
 
 /** Two shares of light that add up, so that what both show keeps its brightness. */
-const mixture = (from: Bitmap | null, to: Bitmap | null, share: number): Layer[] => [
+const mixture = (from: Picture | null, to: Picture | null, share: number): Layer[] => [
   ...whole(from, { opacity: 1 - share }),
   ...whole(to, { opacity: share, blending: Blending.additive }),
 ];
