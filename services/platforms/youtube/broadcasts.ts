@@ -119,5 +119,8 @@ export function readSettings(broadcast: Broadcast, video: Video): YoutubeSetting
   };
 }
 
-export const startsWithinADay = ({ snippet }: Broadcast) =>
-  Math.abs(Date.parse(snippet?.scheduledStartTime ?? '') - Date.now()) < day;
+/** In ms; NaN when it has none. */
+export const getStart = ({ snippet }: Broadcast) => Date.parse(snippet?.scheduledStartTime ?? '');
+
+export const startsWithinADay = (broadcast: Broadcast) =>
+  Math.abs(getStart(broadcast) - Date.now()) < day;

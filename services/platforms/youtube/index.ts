@@ -33,6 +33,7 @@ import {
   describeChangedBroadcast,
   describeNewBroadcast,
   describeVideoIn,
+  getStart,
   readSettings,
   startsWithinADay,
   type YoutubeSettings,
@@ -136,6 +137,8 @@ export class YoutubeService
   /** Of these, or of those that are gone again, the ones of the last start. */
   private madeForStart: NewBroadcast[] = [];
   private lastRemoval: Promise<unknown> = Promise.resolve();
+  /** The event that is being started, which a start moves to now. */
+  private movedEvent?: { id: string; plannedStart: string };
 
   override init() {
     super.init();
@@ -214,6 +217,7 @@ export class YoutubeService
 
   async beforeGoLive(goLiveSettings: GoLiveSettingsRecord) {
     this.madeForStart = [];
+    this.movedEvent = undefined;
     const settings = this.getOwnSettings(goLiveSettings);
     if (settings.broadcastId) this.lendSettings();
     const broadcast = settings.broadcastId
@@ -245,6 +249,8 @@ export class YoutubeService
   }
 
   private async prepareScheduledBroadcast(id: string, settings: YoutubeSettings) {
+    const { snippet } = await this.fetchBroadcast(id);
+    this.movedEvent = { id, plannedStart: snippet?.scheduledStartTime ?? '' };
     await this.updateBroadcast(id, settings);
     const broadcast = await this.fetchBroadcast(id);
     this.usageStatisticsService.recordAnalyticsEvent('ScheduleStream', {
@@ -324,7 +330,19 @@ export class YoutubeService
     if (broadcastId && this.madeForStart.some(({ id }) => id === broadcastId)) {
       this.UPDATE_STREAM_SETTINGS({ broadcastId: '' });
     }
-    await this.removeBroadcasts(this.newBroadcasts.of(this.account?.id));
+    const unused = this.newBroadcasts.of(this.account?.id);
+    await Promise.all([this.removeBroadcasts(unused), this.moveEventBack()]);
+  }
+
+  /** Its viewers wait for the time that was planned, unless that has passed. */
+  private async moveEventBack() {
+    const event = this.movedEvent;
+    if (!event || !(Date.parse(event.plannedStart) > Date.now())) return;
+    const current = await this.fetchBroadcast(event.id);
+    const isStillMoved = getStart(current) !== Date.parse(event.plannedStart);
+    // It may be started again already.
+    if (!isStillMoved || this.movedEvent !== event) return;
+    await this.putBroadcast(current, { scheduledStartTime: event.plannedStart });
   }
 
   /** By an earlier run, or an earlier login of this user. Meanwhile a start may be under way. */
@@ -342,6 +360,7 @@ export class YoutubeService
   /** Viewers have seen them. */
   private keepBroadcasts() {
     for (const broadcast of this.madeForStart) this.newBroadcasts.remove(broadcast);
+    this.movedEvent = undefined;
   }
 
   /** What is being removed already isn't asked for twice. */
@@ -392,6 +411,7 @@ export class YoutubeService
   protected override forgetAccount() {
     super.forgetAccount();
     this.madeForStart = [];
+    this.movedEvent = undefined;
     this.SET_ENABLED_STATUS(true);
     this.forgetVerticalStream();
     // The next user would collect donations for this one.
@@ -453,15 +473,19 @@ export class YoutubeService
   ) {
     const title = isVertical && settings.title ? makeVerticalTitle(settings.title) : settings.title;
     const current = await this.fetchBroadcast(id);
-    const broadcast = await this.requestYoutube(
-      dataApi.updateBroadcast(
-        { part: ['snippet', 'status', 'contentDetails'], id },
-        describeChangedBroadcast(current, { ...settings, title }, isLive),
-      ),
-    );
+    const broadcast = await this.putBroadcast(current, { ...settings, title }, isLive);
     if (!isLive) await this.updateCategory(id, settings.categoryId);
     if (settings.thumbnail) await this.uploadThumbnail(settings.thumbnail, id);
     return broadcast;
+  }
+
+  private putBroadcast(current: Broadcast, changes: Partial<YoutubeSettings>, isLive = false) {
+    return this.requestYoutube(
+      dataApi.updateBroadcast(
+        { part: ['snippet', 'status', 'contentDetails'], id: required(current.id, 'broadcast') },
+        describeChangedBroadcast(current, changes, isLive),
+      ),
+    );
   }
 
   async removeBroadcast(id: string) {

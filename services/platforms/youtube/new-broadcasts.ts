@@ -1,4 +1,5 @@
 import { storage } from 'services/core/storage';
+import { getStart } from './broadcasts';
 import type { Broadcast } from './data-api';
 
 const storageKey = 'NewYoutubeBroadcasts';
@@ -13,8 +14,7 @@ export interface NewBroadcast {
   id?: string;
 }
 
-const getStartSecond = ({ snippet }: Broadcast) =>
-  Math.floor(Date.parse(snippet?.scheduledStartTime ?? '') / 1000);
+const getStartSecond = (broadcast: Broadcast) => Math.floor(getStart(broadcast) / 1000);
 
 /** What the user has planned begins at a full minute, and a broadcast made for a start never does. */
 export const isMadeAs = ({ title, startSecond }: NewBroadcast, broadcast: Broadcast) =>

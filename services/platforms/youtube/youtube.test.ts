@@ -76,10 +76,16 @@ test('a scheduled broadcast is offered within a day, and keeps its stream', asyn
 
   const settings = await youtube.fetchStartStreamOptionsForBroadcast(soon.id!);
   await prepareStream('youtube', settings);
+  await youtube.endBroadcast();
   // The calendar has led here a while ago.
   await prepareStream('youtube', { ...settings, scheduledStartTime: Date.now() - 1 });
   await youtube.endBroadcast();
   expect([site.broadcasts.size, site.streams.size, site.thumbnails.size]).toEqual([1, 1, 0]);
+  // Neither start has led to a stream: viewers are still told the time that was planned.
+  expect(site.broadcasts.get(soon.id!)!.snippet).toMatchObject({
+    title: 'Soon',
+    scheduledStartTime: soon.snippet!.scheduledStartTime,
+  });
 });
 
 test('what a run had to leave announced goes at the next login of its user', async () => {
