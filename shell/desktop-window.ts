@@ -2,7 +2,7 @@ import { type AtomName, reply, type XServer } from 'util/desktop/x-server';
 import { sleep } from 'util/time';
 import x11 from 'x11';
 import { NativeWindow, type WindowLook } from './native-window';
-import { moveInSway } from './sway';
+import { appearQuietlyInSway, moveInSway } from './sway';
 import type { Bounds } from './types';
 
 /** Of WM_NORMAL_HINTS: place and size as the user wants them, limits, gravity. */
@@ -70,6 +70,9 @@ export class DesktopWindow extends NativeWindow {
   }
 
   setLook(look: WindowLook) {
+    if (look.isPart && !this.look.isPart) {
+      this.settled = this.settled.then(() => appearQuietlyInSway(this.id));
+    }
     this.look = look;
     if (!look.background) return;
     const backgroundPixel = opaque + Number.parseInt(look.background.slice(1), 16);
@@ -289,7 +292,7 @@ export class DesktopWindow extends NativeWindow {
     const { place } = this;
     if ((x === place.x && y === place.y) || this.movesLeft === 0) return;
     this.movesLeft--;
-    moveInSway(this.id, place.x, place.y);
+    void moveInSway(this.id, place.x, place.y);
   }
 
   private pixels({ x, y, width, height }: Bounds): number[] {

@@ -1,4 +1,4 @@
-import { existsSync, writeFileSync } from 'node:fs';
+import { readFileSync, writeFileSync } from 'node:fs';
 import { delimiter, join } from 'node:path';
 import { type PrivateDisplay, startDisplay } from 'test/helpers/display';
 import { eventually } from 'test/helpers/eventually';
@@ -334,16 +334,20 @@ describe('on a display', () => {
     expect(page.events).not.toContain('destroyed');
   });
 
-  test('Sway, which lays it elsewhere, is told to move it back', async () => {
+  test('Sway is told to give it no keys when it appears, and to move it back from elsewhere', async () => {
     const command = join(makeFolder(), 'swaymsg');
-    const program = `touch "$0.done"; exec xdotool windowmove $(echo "$1" | tr -dc '0-9 ')`;
+    const move = `exec xdotool windowmove $(echo "$1" | tr -dc '0-9 ')`;
+    const program = `echo "$1" >> "$0.log"; case "$1" in *move*) ${move};; esac`;
     writeFileSync(command, `#!/bin/sh\n${program}\n`, { mode: 0o755 });
-    const page = await showPage();
-    await screen.at(599, 499).toBe(siteColor);
+    const told = () => readFileSync(`${command}.log`, 'utf8');
     vi.stubEnv('PATH', join(command, '..') + delimiter + process.env.PATH);
     vi.stubEnv('SWAYSOCK', 'played');
-    await screen.xdotool('windowmove', page.frame.native.id!, 1000, 100);
-    await eventually(() => expect(existsSync(`${command}.done`)).toBe(true));
+    const page = await showPage();
+    await screen.at(599, 499).toBe(siteColor);
+    const { id } = page.frame.native;
+    expect(told().split('\n')[0]).toBe(`no_focus [id=${id}]`);
+    await screen.xdotool('windowmove', id!, 1000, 100);
+    await eventually(() => expect(told()).toContain(`[id=${id}] move`));
     vi.stubEnv('SWAYSOCK', '');
     await screen.at(599, 499).toBe(siteColor);
   });
