@@ -5,18 +5,24 @@ export const mostPixelsASide = 16384;
 
 let lastVersion = 0;
 
-/** What sources, filters and scenes show: a bitmap, or one with an empty frame around it. */
+export interface Place {
+  left: number;
+  top: number;
+}
+
+/** What sources, filters and scenes show: a bitmap, or copies of one in an empty frame. */
 export interface Picture {
   readonly width: number;
   readonly height: number;
   readonly version: number;
   readonly opaque: boolean;
-  /** All pixels that aren't transparent; the frame takes no memory. */
+  /** All that takes memory. */
   readonly content: Bitmap;
-  /** Where the content lies. */
-  readonly left: number;
-  readonly top: number;
+  /** Where its copies lie. What reaches over the frame isn't seen. */
+  readonly places: readonly Place[];
 }
+
+const atOrigin: readonly Place[] = [{ left: 0, top: 0 }];
 
 /** A picture in the shared memory: premultiplied RGBA, rows padded to whole vectors. */
 export class Bitmap implements Picture {
@@ -27,8 +33,7 @@ export class Bitmap implements Picture {
   /** Smaller copies, made by the compositor when it draws the picture at less than half its size. */
   readonly smaller = new Map<string, Bitmap>();
   readonly content = this;
-  readonly left = 0;
-  readonly top = 0;
+  readonly places = atOrigin;
 
   private constructor(
     private readonly memory: PixelMemory,
@@ -114,10 +119,10 @@ export class Bitmap implements Picture {
 
 export function inFrame(
   content: Bitmap,
-  { left, top, width, height }: Omit<Picture, 'version' | 'opaque' | 'content'>,
+  { width, height, places }: Pick<Picture, 'width' | 'height' | 'places'>,
 ): Picture {
   if (content.width === width && content.height === height) return content;
-  return { content, left, top, width, height, version: content.version, opaque: false };
+  return { content, places, width, height, version: content.version, opaque: false };
 }
 
 /** For changes that leave transparent pixels as they are. */

@@ -29,9 +29,11 @@ export class Layer {
   blending: i32;
   opaque: i32;
   nearest: i32;
-  // No other rows of the target are touched.
+  // No other pixels of the target are touched; upright layers fill these.
   startRow: i32;
   endRow: i32;
+  startColumn: i32;
+  endColumn: i32;
 }
 
 // @ts-ignore: decorator

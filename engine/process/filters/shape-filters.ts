@@ -1,4 +1,10 @@
-import { type Bitmap, inFrame, mostPixelsASide, type Picture } from '../compositor/bitmap';
+import {
+  type Bitmap,
+  inFrame,
+  mostPixelsASide,
+  type Picture,
+  type Place,
+} from '../compositor/bitmap';
 import type { Compositor } from '../compositor/compositor';
 import { unmoved } from '../compositor/layers';
 import { toNumber, toText, toWhole } from '../setting-values';
@@ -6,6 +12,9 @@ import type { CreateFilter, FilterMoment, Size } from './filter';
 
 /** A tiny picture would have to be repeated without end. */
 const mostRepeats = 400;
+
+/** Of a scrolled picture that is drawn for itself. A larger one only says where its copies lie. */
+const mostPixels = 4096 * 2304;
 
 /** So that copies of half the size, and halves of those, have the same pixels as a whole picture's. */
 const grid = 16;
@@ -18,20 +27,35 @@ function arrange(
   { surface }: FilterMoment,
   picture: Picture,
   { width, height }: Size,
-  places: readonly [x: number, y: number][],
+  places: readonly Place[],
 ): Picture {
   const { content } = picture;
-  const xs = places.map(([x]) => x + picture.left);
-  const ys = places.map(([, y]) => y + picture.top);
+  const copies = copiesAt(places, picture);
+  const xs = copies.map(copy => copy.left);
+  const ys = copies.map(copy => copy.top);
   const [left, right] = reach(Math.min(...xs), Math.max(...xs) + content.width, width);
   const [top, bottom] = reach(Math.min(...ys), Math.max(...ys) + content.height, height);
   const target = surface(right - left, bottom - top);
-  const layers = places.map(([x, y]) => ({
+  const layers = places.map(place => ({
     picture,
-    matrix: { ...unmoved, e: x - left, f: y - top },
+    matrix: { ...unmoved, e: place.left - left, f: place.top - top },
   }));
   compositor.compose(target, layers, { background: 0 });
-  return inFrame(target.bitmap, { left, top, width, height });
+  return inFrame(target.bitmap, { width, height, places: [{ left, top }] });
+}
+
+/** Of the content, when the whole picture lies there. */
+const copiesAt = (places: readonly Place[], picture: Picture): Place[] =>
+  places.flatMap(({ left, top }) =>
+    picture.places.map(copy => ({ left: left + copy.left, top: top + copy.top })),
+  );
+
+/** Others can't be repeated by their content alone. */
+function hasWholeContent({ content, places, width, height }: Picture) {
+  const [{ left, top }, ...others] = places;
+  const isInside =
+    left >= 0 && top >= 0 && left + content.width <= width && top + content.height <= height;
+  return isInside && others.length === 0;
 }
 
 /** With empty pixels at both ends, into which the edges fade. */
@@ -68,7 +92,9 @@ export const crop: CreateFilter = (settings, { compositor }) => {
       const isInside =
         left >= 0 && top >= 0 && left + width <= picture.width && top + height <= picture.height;
       if (picture !== content || !isInside) {
-        return arrange(compositor, moment, picture, { width, height }, [[-left, -top]]);
+        return arrange(compositor, moment, picture, { width, height }, [
+          { left: -left, top: -top },
+        ]);
       }
       if (content !== whole || !part) {
         part?.release();
@@ -127,8 +153,9 @@ export const scroll: CreateFilter = (settings, { compositor }) => {
       const x = moved(speedX, picture.width);
       const y = moved(speedY, picture.height);
       const size = limited(picture);
-      const places: [x: number, y: number][] = [];
-      const at = (left: number, top: number) => places.push([Math.round(left), Math.round(top)]);
+      const places: Place[] = [];
+      const at = (left: number, top: number) =>
+        places.push({ left: Math.round(left), top: Math.round(top) });
       if (loops) {
         for (let f = -y; f < size.height; f += picture.height) {
           for (let e = -x; e < size.width && places.length < mostRepeats; e += picture.width) {
@@ -136,7 +163,9 @@ export const scroll: CreateFilter = (settings, { compositor }) => {
           }
         }
       } else at(-x, -y);
-      return arrange(compositor, moment, picture, size, places);
+      return size.width * size.height > mostPixels && hasWholeContent(picture)
+        ? inFrame(picture.content, { ...size, places: copiesAt(places, picture) })
+        : arrange(compositor, moment, picture, size, places);
     },
     size: limited,
   };
