@@ -1,4 +1,5 @@
 import { backedUpSettings } from 'services/media-backup/backed-up-settings';
+import { isDeepEqual } from 'util/deep-equal';
 
 /** In the order of their weight. */
 export enum Change {
@@ -23,7 +24,7 @@ const followingSettings: Record<string, string | undefined> = {
   widget: 'url',
 };
 
-function withoutOwnChanges(text: string, keepsLinks: boolean): string {
+function withoutOwnChanges(text: string, keepsLinks: boolean): unknown {
   const root = JSON.parse(text);
   for (const scene of root.scenes.items) delete scene.active;
   const records: FileUser[] = [...root.sources.items, ...root.transitions.transitions];
@@ -38,7 +39,7 @@ function withoutOwnChanges(text: string, keepsLinks: boolean): string {
     const font = settings.custom_font;
     if (typeof font === 'string') settings.custom_font = font.split(/[\\/]/).at(-1);
   }
-  return JSON.stringify(root);
+  return root;
 }
 
 /**
@@ -48,7 +49,7 @@ function withoutOwnChanges(text: string, keepsLinks: boolean): string {
 export function findChange(before: string, after: string): Change {
   if (before === after) return Change.None;
   const differ = (keepsLinks: boolean) =>
-    withoutOwnChanges(before, keepsLinks) !== withoutOwnChanges(after, keepsLinks);
+    !isDeepEqual(withoutOwnChanges(before, keepsLinks), withoutOwnChanges(after, keepsLinks));
   if (!before || differ(false)) return Change.Edit;
   return differ(true) ? Change.Links : Change.None;
 }

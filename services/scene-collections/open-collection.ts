@@ -196,8 +196,9 @@ export class OpenCollection {
     const id = this.stateService.activeCollection?.id;
     if (id !== this.loadedId) return;
     const text = await this.serialize(await collectCollection());
+    // The text is whole. Whoever waits for the worker gets a turn before each comparison.
+    await new Promise(setImmediate);
     if (text === this.fileText) return;
-    // The text is whole. Whoever waits for the worker gets a turn before the two are compared.
     await new Promise(setImmediate);
     const earlier = this.unsaved.get(id)?.change ?? Change.None;
     const change: Change = Math.max(earlier, findChange(this.unchangedText, text));

@@ -112,7 +112,7 @@ test('the next start finds sound, filters, transitions, hotkeys, partners and th
   expect(studio.messages()).toEqual([]);
 });
 
-test('whatever was done to the scenes, saving, loading and saving gives the same', async () => {
+test('whatever is done to the scenes, also while they are saved, is loaded as it was', async () => {
   const step = createSteps(studio, randomNumbers(seed));
   const describeScenes = () =>
     studio.scenes.views.scenes.map(({ id, name, nodes }) => ({
@@ -123,6 +123,14 @@ test('whatever was done to the scenes, saving, loading and saving gives the same
     }));
   for (let round = 0; round < (Number(process.env.ROUNDS) || 8); round++) {
     for (let count = 0; count < 80; count++) step();
+    const saved = await studio.serialize();
+    const save = studio.collections.save();
+    for (let count = 0; count < 4; count++) {
+      await setImmediate();
+      step();
+    }
+    await save;
+    expect(studio.read(`${studio.activeId()}.json`), `SEED=${seed}`).toBe(saved);
     const [scenes, text] = [describeScenes(), await studio.serialize()];
     await studio.collections.load(studio.activeId());
     expect(describeScenes(), `SEED=${seed}`).toEqual(scenes);
