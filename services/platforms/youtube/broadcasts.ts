@@ -124,3 +124,7 @@ export const getStart = ({ snippet }: Broadcast) => Date.parse(snippet?.schedule
 
 export const startsWithinADay = (broadcast: Broadcast) =>
   Math.abs(getStart(broadcast) - Date.now()) < day;
+
+/** Its viewers have seen nothing of it yet. */
+export const isAhead = ({ status }: Broadcast) =>
+  ['created', 'ready'].includes(status?.lifeCycleStatus ?? '');

@@ -34,6 +34,7 @@ import {
   describeNewBroadcast,
   describeVideoIn,
   getStart,
+  isAhead,
   readSettings,
   startsWithinADay,
   type YoutubeSettings,
@@ -370,25 +371,22 @@ export class YoutubeService
     return this.lastRemoval;
   }
 
-  private async removeUnused(broadcast: NewBroadcast) {
+  private async removeUnused(broadcast: NewBroadcast): Promise<void> {
     if (!this.newBroadcasts.has(broadcast)) return;
-    const found = broadcast.id ? undefined : await this.findUnanswered(broadcast);
-    // The answer may have come meanwhile.
-    const id = broadcast.id ?? found;
-    if (id) {
-      await this.removeBroadcast(id).catch(failure => {
-        if (readFailure(failure).status !== 404) throw failure;
-      });
-    }
-    if (id || !canStillCome(broadcast)) this.newBroadcasts.remove(broadcast);
+    const { id } = broadcast;
+    const unused = await this.findUnused(broadcast);
+    if (unused) await this.removeBroadcast(unused.id!);
+    // The answer has come meanwhile.
+    else if (broadcast.id !== id) return this.removeUnused(broadcast);
+    if (unused || id || !canStillCome(broadcast)) this.newBroadcasts.remove(broadcast);
   }
 
-  private async findUnanswered(broadcast: NewBroadcast) {
-    const upcoming = await this.listBroadcasts({
-      maxResults: pageSize,
-      broadcastStatus: 'upcoming',
-    });
-    return upcoming.find(other => isMadeAs(broadcast, other))?.id;
+  /** One that was live stays, also when the studio ended before it could note that. */
+  private async findUnused(broadcast: NewBroadcast) {
+    const { id } = broadcast;
+    const query = id ? { id } : ({ broadcastStatus: 'upcoming' } as const);
+    const broadcasts = await this.listBroadcasts({ maxResults: pageSize, ...query });
+    return broadcasts.find(other => isAhead(other) && (id || isMadeAs(broadcast, other)));
   }
 
   private endDualStream() {

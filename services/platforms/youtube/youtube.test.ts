@@ -93,8 +93,13 @@ test('what a run had to leave announced goes at the next login of its user', asy
   vi.useFakeTimers({ toFake: ['Date'], now: noon - 60_000 });
   const { online, site, youtube, prepareStream } = await start();
   const planned = await youtube.scheduleStream(noon, { ...youtube.state.settings, title: 'Hi' });
+  // It was live, and the run ended before it could note that.
+  await prepareStream('youtube', { title: 'Seen' });
+  const seen = youtube.state.settings.broadcastId!;
+  site.broadcasts.get(seen)!.status!.lifeCycleStatus = 'complete';
   const { arrived, release } = online.hold('POST /youtube/v3/liveBroadcasts');
-  const step = expect(prepareStream('youtube', { title: 'Hi' })).rejects.toBeDefined();
+  const again = { title: 'Hi', broadcastId: '' };
+  const step = expect(prepareStream('youtube', again)).rejects.toBeDefined();
   await arrived;
   online.fail(/./, 'hang-up');
   await expect(youtube.endBroadcast()).rejects.toBeDefined();
@@ -112,9 +117,9 @@ test('what a run had to leave announced goes at the next login of its user', asy
   };
   logIn('UCbob');
   await next.getService<YoutubeService>('YoutubeService').endBroadcast();
-  expect(broadcasts.size).toBe(2);
+  expect(broadcasts.size).toBe(3);
   logIn('UCann');
-  await expect.poll(() => [...broadcasts.keys()]).toEqual([planned.id]);
+  await expect.poll(() => [...broadcasts.keys()]).toEqual([planned.id, seen]);
   release();
   await step;
 });

@@ -1,4 +1,5 @@
 import type { FacebookDestination, FacebookLiveVideo } from 'services/platforms/facebook';
+import { isAhead } from 'services/platforms/youtube/broadcasts';
 import type { Broadcast } from 'services/platforms/youtube/data-api';
 
 export type SchedulerPlatform = 'youtube' | 'facebook';
@@ -15,14 +16,13 @@ export interface StreamSchedulerEvent {
 }
 
 export function convertYTBroadcastToEvent(broadcast: Broadcast): StreamSchedulerEvent {
-  const { id = '', snippet = {}, status } = broadcast;
-  const isAhead = ['created', 'ready'].includes(status?.lifeCycleStatus ?? '');
+  const { id = '', snippet = {} } = broadcast;
   return {
     platform: 'youtube',
     id,
     date: Date.parse(snippet.scheduledStartTime || snippet.actualStartTime || ''),
     title: snippet.title ?? '',
-    status: isAhead ? 'scheduled' : 'completed',
+    status: isAhead(broadcast) ? 'scheduled' : 'completed',
   };
 }
 
