@@ -121,7 +121,9 @@ export function inFrame(
   content: Bitmap,
   { width, height, places }: Pick<Picture, 'width' | 'height' | 'places'>,
 ): Picture {
-  if (content.width === width && content.height === height) return content;
+  const [{ left, top }] = places;
+  const isWhole = content.width === width && content.height === height;
+  if (isWhole && left === 0 && top === 0) return content;
   return { content, places, width, height, version: content.version, opaque: false };
 }
 

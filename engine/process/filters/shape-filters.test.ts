@@ -61,7 +61,7 @@ const large = { limit_cx: true, cx: 3200, limit_cy: true, cy: 3200 };
 test.each<[string, [string, Settings][]]>([
   ['padded', [pad(-101, -63, -50, -40)]],
   ['padded on one side and cropped on another', [pad(-300, 30, 40, 0)]],
-  ['padded, and then cropped', [pad(-101, -63, -50, -40), pad(90, 0, 70, 80)]],
+  ['padded, and then cropped', [pad(-101, -63, -50, -40), pad(88, 0, 70, 80)]],
   ['padded, and cropped to nothing', [pad(-101, -63, -50, -40), pad(0, 0, 460, 0)]],
   ['padded and sharpened', [pad(-101, -63, -50, -40), ['sharpness_filter', { sharpness: 0.5 }]]],
   ['padded and moved', [pad(-101, -63, -50, -40), ['scroll_filter', { speed_x: 30 }]]],
@@ -121,6 +121,9 @@ test('neither empty parts nor repetitions take memory, whatever comes after them
     ['color_filter', { brightness: 0.1 }],
   );
   expect(filters.apply(1, '', source, 0)).toMatchObject({ width: 8192, height: 8192 });
+  use(['color_filter', { opacity: 0.5 }], ['sharpness_filter', {}], pad(10, 10, 10, 10));
+  const plain = Bitmap.plain(compositor.memory, 16000, 16000, 0xff00ff00);
+  expect(filters.apply(1, '', plain, 0)).toMatchObject({ width: 15980, height: 15980 });
   expect(compositor.memory.bytesInUse - before).toBeLessThan(2e6);
 });
 

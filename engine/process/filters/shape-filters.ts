@@ -8,13 +8,10 @@ import {
 import type { Compositor } from '../compositor/compositor';
 import { unmoved } from '../compositor/layers';
 import { toNumber, toText, toWhole } from '../setting-values';
-import type { CreateFilter, FilterMoment, Size } from './filter';
+import { type CreateFilter, type FilterMoment, mostPixels, type Size } from './filter';
 
 /** A tiny picture would have to be repeated without end. */
 const mostRepeats = 400;
-
-/** Of a scrolled picture that is drawn for itself. A larger one only says where its copies lie. */
-const mostPixels = 4096 * 2304;
 
 /** So that copies of half the size, and halves of those, have the same pixels as a whole picture's. */
 const grid = 16;
@@ -91,10 +88,10 @@ export const crop: CreateFilter = (settings, { compositor }) => {
       const { content } = picture;
       const isInside =
         left >= 0 && top >= 0 && left + width <= picture.width && top + height <= picture.height;
-      if (picture !== content || !isInside) {
-        return arrange(compositor, moment, picture, { width, height }, [
-          { left: -left, top: -top },
-        ]);
+      const place = { left: -left, top: -top };
+      if (!isInside) return arrange(compositor, moment, picture, { width, height }, [place]);
+      if (picture !== content) {
+        return inFrame(content, { width, height, places: copiesAt([place], picture) });
       }
       if (content !== whole || !part) {
         part?.release();
