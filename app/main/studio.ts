@@ -56,6 +56,9 @@ function ownVariables(environment: NodeJS.ProcessEnv) {
   return Object.fromEntries(Object.entries(environment).filter(([name]) => own.test(name)));
 }
 
+/** The page of the main window shows it long before. */
+const longestHidden = 5000;
+
 export interface StudioOptions {
   folders: StartRecord['paths'];
   instance: SingleInstance;
@@ -178,9 +181,14 @@ export class Studio {
     });
     // Some ends can't be refused.
     window.onClosed(() => this.shutdown.start());
+    // All dialogs wait for it, also when its page hangs.
+    const showing = setTimeout(() => {
+      if (!this.shutdown.hasStarted) window.show();
+    }, longestHidden).unref();
     const stop = window.onStateChanged(({ visible }) => {
       if (!visible) return;
       stop();
+      clearTimeout(showing);
       if (saved.isMaximized) window.maximize();
       this.windowState.manage(window, () => shell.displays());
     });

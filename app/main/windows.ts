@@ -92,6 +92,8 @@ export class Windows {
 
   orderOwn(window: ShellWindow, order: WindowOrder) {
     switch (order) {
+      case 'appear':
+        return window.state.visible ? undefined : window.show();
       case 'toggle-maximize':
         return window.state.maximized ? window.restore() : window.maximize();
       default:

@@ -12,7 +12,7 @@ const firstPaint = () =>
 const { ipc, record } = connectPage();
 attachShell(ipc, record);
 if (record.windowId === 'main') {
-  orderWindow('show');
+  orderWindow('appear');
   performance.mark('shown');
 }
 // The user sees the window before its scripts, which take a while.

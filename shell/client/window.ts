@@ -3,7 +3,9 @@ import type { WindowState } from '../types';
 import { getIpc } from './ipc';
 
 /** What a page can ask of its own window. */
-export type WindowOrder = 'show' | 'minimize' | 'restore' | 'toggle-maximize' | 'close' | 'reload';
+export type WindowOrder =
+  /** For a page that has begun: after a reload the window stays as it is, and so do the keys. */
+  'appear' | 'show' | 'minimize' | 'restore' | 'toggle-maximize' | 'close' | 'reload';
 
 export const orderWindow = (order: WindowOrder) => getIpc().send('window-order', order);
 

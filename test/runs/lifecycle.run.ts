@@ -1,9 +1,12 @@
 import { existsSync, mkdirSync, readdirSync, readFileSync, statSync, writeFileSync } from 'node:fs';
 import { join } from 'node:path';
+import { ApiClient } from 'test/helpers/api-client';
 import { Dialog } from 'test/helpers/dialog';
 import { type PrivateDisplay, startDisplay } from 'test/helpers/display';
 import { makeFolder } from 'test/helpers/folder';
+import { findFreePort } from 'test/helpers/free-port';
 import { Preview } from 'test/helpers/preview';
+import { ProgramWindow } from 'test/helpers/program-window';
 import { startSilentBus } from 'test/helpers/session-bus';
 import {
   isRunning,
@@ -13,7 +16,7 @@ import {
   waitFor,
 } from 'test/helpers/studio';
 import { sleep } from 'util/time';
-import { afterAll, afterEach, beforeAll, expect, test } from 'vitest';
+import { afterAll, afterEach, beforeAll, expect, onTestFinished, test } from 'vitest';
 
 let display: PrivateDisplay;
 let studio: RunningStudio;
@@ -187,20 +190,27 @@ test('a recording that ends with the power is listed at the next start, and has 
   expect(readFileSync(markers, 'utf8')).toContain('"Marker 1"');
 });
 
-test('when the display is gone the studio ends in order', async () => {
-  const own = await startDisplay();
-  await start({ environment: own.environment });
+test('a main page that hangs at once keeps no dialog away; when the display is gone the studio ends in order', async () => {
+  const [own, apiPort] = await Promise.all([startDisplay(), findFreePort()]);
+  studio = new RunningStudio({ environment: own.environment, apiPort });
+  void evaluate('for (;;);');
+  const client = await ApiClient.connect(apiPort);
+  await client.call('SettingsService', 'showSettings');
+  const dialog = await Dialog.find(studio);
+  await dialog.button('Done').waitFor();
   await own.stop();
   await studio.ended;
   expect(studio.log).toContain('The browser that shows the windows has ended.');
   expect(studio.log).not.toContain('Nobody caught this');
 });
 
-test('after a kill of the network process the windows work again', async () => {
+test('after a kill of the network process the windows work again, and the game keeps the keys', async () => {
   await start();
   await waitFor('the dialog window', () =>
     studio.evaluate('child', `'sm' in globalThis`).catch(() => false),
   );
+  const game = await ProgramWindow.open(display.name, { windowClass: 'Game', colour: 0x336699 });
+  onTestFinished(() => game.close());
   process.kill(find(/network\.mojom\.NetworkService/)!.pid, 'SIGKILL');
   const setTheme = `(sm.getResource('CustomizationService').setTheme('day-theme'), ${theme})`;
   await waitFor('a call', async () => (await evaluate(setTheme)) === 'day-theme');
@@ -208,6 +218,8 @@ test('after a kill of the network process the windows work again', async () => {
     return (await studio.evaluate('child', theme).catch(() => null)) === 'day-theme';
   });
   await (await Preview.find(studio)).shows(960, 540, [0, 0, 0]);
+  const { server, number } = game;
+  expect(await server.readNumbers(server.root, '_NET_ACTIVE_WINDOW')).toEqual([number]);
 });
 
 test('a call waits for a worker that is still starting; when that dies, the user is told', async () => {
