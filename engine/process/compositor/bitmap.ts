@@ -5,24 +5,18 @@ export const mostPixelsASide = 16384;
 
 let lastVersion = 0;
 
-export interface Place {
-  left: number;
-  top: number;
-}
-
-/** What sources, filters and scenes show: a bitmap, or copies of one in an empty frame. */
+/** What sources, filters and scenes show: a bitmap, or one with an empty frame around it. */
 export interface Picture {
   readonly width: number;
   readonly height: number;
   readonly version: number;
   readonly opaque: boolean;
-  /** All that takes memory. */
+  /** All pixels that aren't transparent; the frame takes no memory. */
   readonly content: Bitmap;
-  /** Where its copies lie. What reaches over the frame isn't seen. */
-  readonly places: readonly Place[];
+  /** Where the content lies. */
+  readonly left: number;
+  readonly top: number;
 }
-
-const atOrigin: readonly Place[] = [{ left: 0, top: 0 }];
 
 /** A picture in the shared memory: premultiplied RGBA, rows padded to whole vectors. */
 export class Bitmap implements Picture {
@@ -33,7 +27,8 @@ export class Bitmap implements Picture {
   /** Smaller copies, made by the compositor when it draws the picture at less than half its size. */
   readonly smaller = new Map<string, Bitmap>();
   readonly content = this;
-  readonly places = atOrigin;
+  readonly left = 0;
+  readonly top = 0;
 
   private constructor(
     private readonly memory: PixelMemory,
@@ -119,12 +114,10 @@ export class Bitmap implements Picture {
 
 export function inFrame(
   content: Bitmap,
-  { width, height, places }: Pick<Picture, 'width' | 'height' | 'places'>,
+  { left, top, width, height }: Omit<Picture, 'version' | 'opaque' | 'content'>,
 ): Picture {
-  const [{ left, top }] = places;
-  const isWhole = content.width === width && content.height === height;
-  if (isWhole && left === 0 && top === 0) return content;
-  return { content, places, width, height, version: content.version, opaque: false };
+  if (content.width === width && content.height === height) return content;
+  return { content, left, top, width, height, version: content.version, opaque: false };
 }
 
 /** For changes that leave transparent pixels as they are. */

@@ -61,22 +61,20 @@ function drawLayer(layer: Layer, row: usize, width: i32, y: i32, scratch: usize)
   const right = layer.right + uSize * 0.5;
   const top = layer.top - vSize * 0.5;
   const bottom = layer.bottom + vSize * 0.5;
-  let from = <f32>layer.startColumn;
-  let to = <f32>layer.endColumn;
-  if (turned) {
-    if (abs(ux) > 1e-7) {
-      const one = (left - u) / ux;
-      const other = (right - u) / ux;
-      from = max(from, min(one, other));
-      to = min(to, max(one, other));
-    } else if (u < left || u >= right) return;
-    if (abs(vx) > 1e-7) {
-      const one = (top - v) / vx;
-      const other = (bottom - v) / vx;
-      from = max(from, min(one, other));
-      to = min(to, max(one, other));
-    } else if (v < top || v >= bottom) return;
-  }
+  let from: f32 = 0;
+  let to: f32 = <f32>width;
+  if (abs(ux) > 1e-7) {
+    const one = (left - u) / ux;
+    const other = (right - u) / ux;
+    from = max(from, min(one, other));
+    to = min(to, max(one, other));
+  } else if (u < left || u >= right) return;
+  if (abs(vx) > 1e-7) {
+    const one = (top - v) / vx;
+    const other = (bottom - v) / vx;
+    from = max(from, min(one, other));
+    to = min(to, max(one, other));
+  } else if (v < top || v >= bottom) return;
   const first = <i32>ceil(from);
   const count = min(<i32>ceil(to), width) - first;
   if (count <= 0) return;

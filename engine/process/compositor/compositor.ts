@@ -36,7 +36,7 @@ const leastScale = 0.62;
 
 /** Colours a side of a table for `recolour`. */
 export const tableSide = 32;
-const wordsInLayer = 24;
+const wordsInLayer = 22;
 const scratchBytes = 2 * 65536 + 512;
 /** Waking the other threads takes longer than this many pixels. */
 const smallJob = 40_000;
@@ -133,7 +133,7 @@ export class Compositor {
   ) {
     const { bitmap } = surface;
     const background = options.background ?? opaqueBlack;
-    const prepared = layers.flatMap(layer => prepareLayer(layer, bitmap));
+    const prepared = layers.flatMap(layer => prepareLayer(layer, bitmap) ?? []);
     const lowest = Math.max(
       0,
       prepared.findLastIndex(layer => layer.covers),
@@ -371,8 +371,6 @@ export class Compositor {
       recipe[at + 20] = layer.nearest ? 1 : 0;
       recipe[at + 21] = layer.startRow;
       recipe[at + 22] = layer.endRow;
-      recipe[at + 23] = layer.startColumn;
-      recipe[at + 24] = layer.endColumn;
       at += wordsInLayer + 1;
     }
     return length;

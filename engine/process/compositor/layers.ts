@@ -1,6 +1,6 @@
 import { fitPicture } from 'util/fit-picture';
 import { invertMatrix, type Matrix, transformPoint } from 'util/item-geometry';
-import type { Bitmap, Picture, Place } from './bitmap';
+import type { Bitmap, Picture } from './bitmap';
 
 export const Blending = {
   normal: 0,
@@ -54,40 +54,28 @@ export interface PreparedLayer {
   nearest: boolean;
   startRow: number;
   endRow: number;
-  startColumn: number;
-  endColumn: number;
   /** Nothing below can be seen. */
   covers: boolean;
 }
 
-const isUpright = ({ b, c }: Matrix) => b === 0 && c === 0;
-
-/** What is drawn of one of its copies. */
-function contentAt({ left, top }: Place, { picture, matrix, crop }: Layer) {
-  const { content, places } = picture;
-  const { a, b, c, d } = matrix;
+/** What is drawn of the picture, without the empty frame. */
+function contentOf({ picture, matrix, crop }: Layer) {
+  const { content, left, top } = picture;
   const corner = transformPoint(matrix, { x: left, y: top });
-  // Where the soft edges of turned copies meet they overlap, or a line would show there.
-  const overlap = places.length > 1 && !isUpright(matrix) ? 0.5 : 0;
-  const across = overlap / Math.hypot(a, b);
-  const down = overlap / Math.hypot(c, d);
   return {
     content,
     matrix: { ...matrix, e: corner.x, f: corner.y },
-    left: Math.max(-across, Math.max(0, crop?.left ?? 0) - left),
-    top: Math.max(-down, Math.max(0, crop?.top ?? 0) - top),
-    right: Math.min(content.width + across, picture.width - Math.max(0, crop?.right ?? 0) - left),
-    bottom: Math.min(content.height + down, picture.height - Math.max(0, crop?.bottom ?? 0) - top),
+    left: Math.max(0, (crop?.left ?? 0) - left),
+    top: Math.max(0, (crop?.top ?? 0) - top),
+    right: Math.min(content.width, picture.width - Math.max(0, crop?.right ?? 0) - left),
+    bottom: Math.min(content.height, picture.height - Math.max(0, crop?.bottom ?? 0) - top),
   };
 }
 
-/** One for each copy of which something can be seen. */
-export const prepareLayer = (layer: Layer, target: Bitmap): PreparedLayer[] =>
-  layer.picture.places.flatMap(place => prepareCopy(place, layer, target) ?? []);
-
-function prepareCopy(place: Place, layer: Layer, target: Bitmap): PreparedLayer | null {
+/** Null when nothing of the layer can be seen. */
+export function prepareLayer(layer: Layer, target: Bitmap): PreparedLayer | null {
   const { blending = Blending.normal, nearest = false } = layer;
-  const { content: picture, matrix, left, top, right, bottom } = contentAt(place, layer);
+  const { content: picture, matrix, left, top, right, bottom } = contentOf(layer);
   const opacity = Math.round(Math.min(1, layer.opacity ?? 1) * 256);
   const toPicture = invertMatrix(matrix);
   if (!toPicture || !(opacity > 0) || right <= left || bottom <= top) return null;
@@ -104,26 +92,15 @@ function prepareCopy(place: Place, layer: Layer, target: Bitmap): PreparedLayer 
     picture.opaque &&
     opacity === 256 &&
     blending === Blending.normal &&
-    isUpright(matrix) &&
+    b === 0 &&
+    c === 0 &&
     leftEdge <= 0 &&
     topEdge <= 0 &&
     rightEdge >= target.width &&
     bottomEdge >= target.height;
-  const span = isUpright(matrix) ? filledPixels : touchedPixels;
-  const [startRow, endRow] = span(topEdge, bottomEdge, target.height);
-  const [startColumn, endColumn] = span(leftEdge, rightEdge, target.width);
-  const edges = { left, top, right, bottom, startRow, endRow, startColumn, endColumn };
+  // Soft edges reach half a pixel further.
+  const startRow = Math.max(0, Math.floor(topEdge) - 1);
+  const endRow = Math.min(target.height, Math.ceil(bottomEdge) + 1);
+  const edges = { left, top, right, bottom, startRow, endRow };
   return { picture, toPicture, ...edges, opacity, blending, nearest, covers };
 }
-
-/** Those whose centre lies between the edges. Of two layers that meet, one has it, however they are rounded. */
-function filledPixels(from: number, to: number, length: number) {
-  const next = (edge: number) => Math.max(0, Math.min(length, Math.ceil(edge - 0.5 - 1e-6)));
-  return [next(from), next(to)];
-}
-
-/** Soft edges reach half a pixel further. */
-const touchedPixels = (from: number, to: number, length: number) => [
-  Math.max(0, Math.floor(from) - 1),
-  Math.min(length, Math.ceil(to) + 1),
-];

@@ -29,11 +29,9 @@ export class Layer {
   blending: i32;
   opaque: i32;
   nearest: i32;
-  // No other pixels of the target are touched; upright layers fill these.
+  // No other rows of the target are touched.
   startRow: i32;
   endRow: i32;
-  startColumn: i32;
-  endColumn: i32;
 }
 
 // @ts-ignore: decorator

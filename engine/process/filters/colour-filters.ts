@@ -1,39 +1,12 @@
 import { tileSideOf } from 'engine/colour-picture';
 import type { Settings } from 'engine/protocol';
-import {
-  type Bitmap,
-  changeContent,
-  inFrame,
-  type Picture,
-  type Place,
-} from '../compositor/bitmap';
+import { type Bitmap, changeContent, type Picture } from '../compositor/bitmap';
 import type { ColourKey, Surface } from '../compositor/compositor';
 import type { DecodedPicture } from '../drawing/decode-picture';
 import { toColour, toNumber, toText } from '../setting-values';
 import { type Colour, ColourTable, type Correction, corrector } from './colour-table';
 import { FileContent } from './file-content';
-import {
-  type CreateFilter,
-  type FilterMoment,
-  type FilterTools,
-  mostPixels,
-  type PictureFilter,
-} from './filter';
-
-const tileLength = 1024;
-
-/** A bitmap of one colour has any size without taking memory: what is made of a large one shan't either. */
-function inTiles(picture: Picture): Picture {
-  const { content, width, height, version } = picture;
-  if (picture !== content || content.stride > 0 || width * height <= mostPixels) return picture;
-  const tile = content.part(0, 0, Math.min(width, tileLength), Math.min(height, tileLength));
-  tile.version = version;
-  const places: Place[] = [];
-  for (let top = 0; top < height; top += tile.height) {
-    for (let left = 0; left < width; left += tile.width) places.push({ left, top });
-  }
-  return inFrame(tile, { width, height, places });
-}
+import type { CreateFilter, FilterMoment, FilterTools, PictureFilter } from './filter';
 
 /** No filter of colours makes anything out of an empty frame. */
 const redraw = (
@@ -42,7 +15,7 @@ const redraw = (
   name: string,
   draw: (target: Surface, content: Bitmap) => void,
 ) =>
-  changeContent(inTiles(picture), content => {
+  changeContent(picture, content => {
     const target = surface(content.width, content.height, name);
     draw(target, content);
     return target.bitmap;

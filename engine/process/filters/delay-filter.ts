@@ -70,8 +70,8 @@ const createDelay =
       apply(picture, { time, surface }) {
         if (delayMs === 0) return picture;
         idle.refresh();
-        const { width, height, content, version, places } = picture;
-        const look = JSON.stringify([version, width, height, places]);
+        const { width, height, content } = picture;
+        const look = [picture.version, picture.left, picture.top, width, height].join();
         const isFolded = folds && picture.opaque;
         const length = isFolded ? planarLength(width, height) : content.width * content.height * 4;
         const last = kept.at(-1);

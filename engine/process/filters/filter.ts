@@ -4,9 +4,6 @@ import type { Compositor, Surface } from '../compositor/compositor';
 import type { Drawing } from '../drawing/drawing';
 import type { EngineTime } from '../parts';
 
-/** Of a repeated picture that is drawn for itself. A larger one only says where its copies lie. */
-export const mostPixels = 4096 * 2304;
-
 export interface Size {
   width: number;
   height: number;

@@ -183,31 +183,13 @@ test('a mask hides from the first picture on, also while it is edited, and comes
   studio.program(10);
 });
 
-test.each<[string, string, [type: string, settings: Settings][], number[][]]>([
-  [
-    'leaves the empty parts of a picture empty',
-    leftHalf,
-    [['mask_filter', { type: 'alpha_mask', image_path: stripes, color: 0xff0080ff }]],
-    [[255, 128, 0], none],
-  ],
-  [
-    'lies over all copies of a picture',
-    stripes,
-    [
-      ['scroll_filter', { limit_cx: true, cx: 4096, limit_cy: true, cy: 4096 }],
-      ['mask_filter', { type: 'alpha_mask', image_path: leftHalf }],
-      ['crop_filter', { left: 2048 - 80, top: 1040 }],
-    ],
-    [red, none],
-  ],
-])('a mask %s', async (_, file, types, expected) => {
-  const filters = types.map(([type, settings], index) => {
-    return { handle: 60 + index, type, name: type, enabled: true, settings };
-  });
-  studio.input(1, 'image_source', { file }, { filters });
+test('a mask and its colour leave empty parts of a picture empty', async () => {
+  const settings = { type: 'alpha_mask', image_path: stripes, color: 0xff0080ff };
+  const filter = { handle: 60, type: 'mask_filter', name: 'mask', enabled: true, settings };
+  studio.input(1, 'image_source', { file: leftHalf }, { filters: [filter] });
   await eventually(async () => {
     const picture = await next();
-    expect([20, 140].map(x => pixelAt(picture, x, 40))).toEqual(expected);
+    expect([20, 140].map(x => pixelAt(picture, x, 40))).toEqual([[255, 128, 0], none]);
   });
 });
 

@@ -53,15 +53,7 @@ export const mask: CreateFilter = (settings, tools) => {
         return target.bitmap;
       }
       if (!picture && !file.isOpening) return source;
-      let single = source;
-      if (source.places.length > 1) {
-        // Each of its copies lies under another part of the mask.
-        const drawn = surface(source.width, source.height, 'source');
-        compositor.compose(drawn, [{ picture: source, matrix: unmoved }], { background: 0 });
-        single = drawn.bitmap;
-      }
-      const [{ left, top }] = single.places;
-      return changeContent(single, content => {
+      return changeContent(source, content => {
         const { width, height } = content;
         const target = surface(width, height);
         const layers: Layer[] = [];
@@ -70,8 +62,8 @@ export const mask: CreateFilter = (settings, tools) => {
           // What the picture doesn't reach is outside the mask.
           const whole = surface(width, height, 'mask');
           const placed = place(picture, source, stretches, opacity);
-          placed.matrix.e -= left;
-          placed.matrix.f -= top;
+          placed.matrix.e -= source.left;
+          placed.matrix.f -= source.top;
           compositor.compose(whole, [placed], { background: 0 });
           const tinted = tint && surface(width, height, 'tint');
           if (tinted) compositor.recolour(tinted, content, tint.address, tint.version, 1);

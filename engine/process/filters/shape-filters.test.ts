@@ -19,12 +19,12 @@ beforeAll(async () => {
   compositor = await createTestCompositor();
   surfaces = new Surfaces(compositor);
   filters = new Filters(compositor, surfaces, {} as Drawing, () => {});
-  const pixels = Uint8Array.from({ length: 400 * 208 * 4 }, (_, at) => {
-    const [x, y] = [(at >> 2) % 400, Math.floor((at >> 2) / 400)];
-    const isBorder = x < 8 || y < 8 || x > 391 || y > 199;
-    return isBorder || at % 4 === 3 ? 255 : [x / 2, y, (x >> 2) % 2 ? 200 : 20][at % 4];
+  const pixels = Uint8Array.from({ length: 200 * 100 * 4 }, (_, at) => {
+    const [x, y] = [(at >> 2) % 200, Math.floor((at >> 2) / 200)];
+    const isBorder = x < 6 || y < 6 || x > 193 || y > 93;
+    return isBorder || at % 4 === 3 ? 255 : [x, y * 2, (x >> 2) % 2 ? 200 : 20][at % 4];
   });
-  source = Bitmap.from(compositor.memory, 400, 208, pixels);
+  source = Bitmap.from(compositor.memory, 200, 100, pixels);
   source.opaque = true;
 });
 afterAll(async () => {
@@ -56,28 +56,13 @@ const pad = (left: number, top: number, right: number, bottom: number): [string,
   { left, top, right, bottom },
 ];
 
-const large = { limit_cx: true, cx: 3200, limit_cy: true, cy: 3200 };
-
 test.each<[string, [string, Settings][]]>([
   ['padded', [pad(-101, -63, -50, -40)]],
   ['padded on one side and cropped on another', [pad(-300, 30, 40, 0)]],
-  ['padded, and then cropped', [pad(-101, -63, -50, -40), pad(88, 0, 70, 80)]],
-  ['padded, and cropped to nothing', [pad(-101, -63, -50, -40), pad(0, 0, 460, 0)]],
+  ['padded, and then cropped', [pad(-101, -63, -50, -40), pad(90, 0, 70, 80)]],
+  ['padded, and cropped to nothing', [pad(-101, -63, -50, -40), pad(0, 0, 260, 0)]],
   ['padded and sharpened', [pad(-101, -63, -50, -40), ['sharpness_filter', { sharpness: 0.5 }]]],
   ['padded and moved', [pad(-101, -63, -50, -40), ['scroll_filter', { speed_x: 30 }]]],
-  ['repeated in a large one', [['scroll_filter', { ...large, speed_x: 72, speed_y: -16 }]]],
-  [
-    'padded and repeated in a large one',
-    [pad(-88, -24, -32, -32), ['scroll_filter', { ...large, speed_x: 72 }]],
-  ],
-  [
-    'repeated in a large one, and then recoloured and moved',
-    [
-      ['scroll_filter', { ...large, speed_x: 72 }],
-      ['color_filter', { brightness: 0.1 }],
-      ['scroll_filter', { speed_y: 72 }],
-    ],
-  ],
   ['moved out', [['scroll_filter', { speed_x: 70, speed_y: -10, loop: false }]]],
 ])('%s, a picture looks as if its empty parts were drawn', (_, types) => {
   use(...types);
@@ -95,16 +80,16 @@ test.each<[string, [string, Settings][]]>([
     [1.3, 20],
   ]) {
     const expected = draw(whole.bitmap, scale, rotation);
-    const different = draw(picture, scale, rotation).filter(
-      (value, at) => Math.abs(value - expected[at]) > 2,
+    const difference = draw(picture, scale, rotation).reduce(
+      (most, value, at) => Math.max(most, Math.abs(value - expected[at])),
+      0,
     );
-    // Soft corners of copies differ by a few pixels; a line would have hundreds.
-    expect(different.length, `${scale} ${rotation}`).toBeLessThan(60);
+    expect(difference, `${scale} ${rotation}`).toBeLessThanOrEqual(2);
   }
   compositor.releaseSurface(whole);
 });
 
-test('neither empty parts nor repetitions take memory, whatever comes after them', () => {
+test('empty parts take no memory, whatever comes after them', () => {
   const before = compositor.memory.bytesInUse;
   use(
     pad(-8192, -8192, -8192, -8192),
@@ -115,15 +100,8 @@ test('neither empty parts nor repetitions take memory, whatever comes after them
     pad(10, 10, 10, 10),
     ['scroll_filter', { limit_cy: true, cy: 8192 }],
   );
-  expect(filters.apply(1, '', source, 0)).toMatchObject({ width: 16364, height: 8192 });
-  use(
-    ['scroll_filter', { speed_x: 50, limit_cx: true, cx: 8192, limit_cy: true, cy: 8192 }],
-    ['color_filter', { brightness: 0.1 }],
-  );
-  expect(filters.apply(1, '', source, 0)).toMatchObject({ width: 8192, height: 8192 });
-  use(['color_filter', { opacity: 0.5 }], ['sharpness_filter', {}], pad(10, 10, 10, 10));
-  const plain = Bitmap.plain(compositor.memory, 16000, 16000, 0xff00ff00);
-  expect(filters.apply(1, '', plain, 0)).toMatchObject({ width: 15980, height: 15980 });
+  const { width, height } = filters.apply(1, '', source, 0);
+  expect([width, height]).toEqual([16364, 8192]);
   expect(compositor.memory.bytesInUse - before).toBeLessThan(2e6);
 });
 
@@ -136,6 +114,6 @@ test('an edit of a still picture is seen behind a delay', () => {
     use(pad(left, 10, 60 - left, 10), delay);
     filters.apply(1, '', source, time);
     const { content } = filters.apply(1, '', source, time + 200);
-    expect(content.read()[0]).toBe(left / 2);
+    expect(content.read()[0]).toBe(left);
   }
 });

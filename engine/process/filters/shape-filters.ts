@@ -1,14 +1,8 @@
-import {
-  type Bitmap,
-  inFrame,
-  mostPixelsASide,
-  type Picture,
-  type Place,
-} from '../compositor/bitmap';
+import { type Bitmap, inFrame, mostPixelsASide, type Picture } from '../compositor/bitmap';
 import type { Compositor } from '../compositor/compositor';
 import { unmoved } from '../compositor/layers';
 import { toNumber, toText, toWhole } from '../setting-values';
-import { type CreateFilter, type FilterMoment, mostPixels, type Size } from './filter';
+import type { CreateFilter, FilterMoment, Size } from './filter';
 
 /** A tiny picture would have to be repeated without end. */
 const mostRepeats = 400;
@@ -24,35 +18,20 @@ function arrange(
   { surface }: FilterMoment,
   picture: Picture,
   { width, height }: Size,
-  places: readonly Place[],
+  places: readonly [x: number, y: number][],
 ): Picture {
   const { content } = picture;
-  const copies = copiesAt(places, picture);
-  const xs = copies.map(copy => copy.left);
-  const ys = copies.map(copy => copy.top);
+  const xs = places.map(([x]) => x + picture.left);
+  const ys = places.map(([, y]) => y + picture.top);
   const [left, right] = reach(Math.min(...xs), Math.max(...xs) + content.width, width);
   const [top, bottom] = reach(Math.min(...ys), Math.max(...ys) + content.height, height);
   const target = surface(right - left, bottom - top);
-  const layers = places.map(place => ({
+  const layers = places.map(([x, y]) => ({
     picture,
-    matrix: { ...unmoved, e: place.left - left, f: place.top - top },
+    matrix: { ...unmoved, e: x - left, f: y - top },
   }));
   compositor.compose(target, layers, { background: 0 });
-  return inFrame(target.bitmap, { width, height, places: [{ left, top }] });
-}
-
-/** Of the content, when the whole picture lies there. */
-const copiesAt = (places: readonly Place[], picture: Picture): Place[] =>
-  places.flatMap(({ left, top }) =>
-    picture.places.map(copy => ({ left: left + copy.left, top: top + copy.top })),
-  );
-
-/** Others can't be repeated by their content alone. */
-function hasWholeContent({ content, places, width, height }: Picture) {
-  const [{ left, top }, ...others] = places;
-  const isInside =
-    left >= 0 && top >= 0 && left + content.width <= width && top + content.height <= height;
-  return isInside && others.length === 0;
+  return inFrame(target.bitmap, { left, top, width, height });
 }
 
 /** With empty pixels at both ends, into which the edges fade. */
@@ -88,10 +67,8 @@ export const crop: CreateFilter = (settings, { compositor }) => {
       const { content } = picture;
       const isInside =
         left >= 0 && top >= 0 && left + width <= picture.width && top + height <= picture.height;
-      const place = { left: -left, top: -top };
-      if (!isInside) return arrange(compositor, moment, picture, { width, height }, [place]);
-      if (picture !== content) {
-        return inFrame(content, { width, height, places: copiesAt([place], picture) });
+      if (picture !== content || !isInside) {
+        return arrange(compositor, moment, picture, { width, height }, [[-left, -top]]);
       }
       if (content !== whole || !part) {
         part?.release();
@@ -150,9 +127,8 @@ export const scroll: CreateFilter = (settings, { compositor }) => {
       const x = moved(speedX, picture.width);
       const y = moved(speedY, picture.height);
       const size = limited(picture);
-      const places: Place[] = [];
-      const at = (left: number, top: number) =>
-        places.push({ left: Math.round(left), top: Math.round(top) });
+      const places: [x: number, y: number][] = [];
+      const at = (left: number, top: number) => places.push([Math.round(left), Math.round(top)]);
       if (loops) {
         for (let f = -y; f < size.height; f += picture.height) {
           for (let e = -x; e < size.width && places.length < mostRepeats; e += picture.width) {
@@ -160,9 +136,7 @@ export const scroll: CreateFilter = (settings, { compositor }) => {
           }
         }
       } else at(-x, -y);
-      return size.width * size.height > mostPixels && hasWholeContent(picture)
-        ? inFrame(picture.content, { ...size, places: copiesAt(places, picture) })
-        : arrange(compositor, moment, picture, size, places);
+      return arrange(compositor, moment, picture, size, places);
     },
     size: limited,
   };
