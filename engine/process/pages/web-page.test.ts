@@ -66,6 +66,24 @@ test('pages that open side by side each get pictures of their size, and their ow
   }
 });
 
+test('a page keeps its layout when pictures of it come too small, and gets back a size that was lost', async () => {
+  const openPage = vi.spyOn(browser, 'openPage');
+  onTestFinished(() => openPage.mockRestore());
+  const opened = open(`${hum(0.25)}
+    const widths = [];
+    onresize = () => widths.push(innerWidth);`);
+  await isHeard(opened, 0.25);
+  const page = await openPage.mock.results[0].value;
+  const { pictures } = opened.seen;
+  void page.send('Page.stopScreencast');
+  await page.send('Page.startScreencast', { format: 'png', maxWidth: 400 });
+  await patiently(() => expect(opened.seen.pictures).toBeGreaterThan(pictures));
+  expect(await page.evaluate('widths')).toEqual([]);
+
+  await page.send('Emulation.clearDeviceMetricsOverride');
+  await patiently(async () => expect(await page.evaluate('widths.at(-1)')).toBe(800));
+});
+
 test('the sound of a page that opens later has the right time too', async () => {
   const first = open(hum(0.2));
   await isHeard(first, 0.2);
@@ -159,8 +177,7 @@ test('windows and tabs that a page opens after a click end at once', async () =>
   let created = 0;
   onTestFinished(pipe.on('Target.targetCreated', () => void created++));
   for (const [index, button] of ['left', 'middle'].entries()) {
-    // In a corner, since on a busy machine the page is at times as small as its window.
-    const press = { action: 'mouse-click', x: 5, y: 5, modifiers: 0, button: index } as const;
+    const press = { action: 'mouse-click', x: 400, y: 300, modifiers: 0, button: index } as const;
     for (const up of [false, true]) opened.page.input({ ...press, up, count: 1 });
     await eventually(() => expect(created, button).toBe(index + 1));
     await eventually(async () => expect(await idsOfPages()).toEqual(before));

@@ -46,7 +46,6 @@ export class WebPage {
   private page: BrowserPage | null = null;
   private navigation: Promise<{ errorText?: string }> | null = null;
   private mouseAndKeys: PageInput | null = null;
-  private isResizing = false;
   private stopRecording: (() => void) | null = null;
   private isClosed = false;
   private isWatched = true;
@@ -169,17 +168,18 @@ export class WebPage {
     this.end(`Its server answers with ${status}`);
   }
 
-  /** Beside other pages the browser may fall back to the size of its window, until it is told anew. */
+  /**
+   * When a recording of the page begins or ends, the browser may cut pictures to its window until it is
+   * told the size again. The page keeps its layout all the while; to clear the size first would take that
+   * away for a moment, in which clicks miss.
+   */
   private async take(page: BrowserPage, png: string, epochSeconds = Date.now() / 1000) {
     if (this.isLeaving) return;
     const { width, height } = sizeOfPng(png);
     if (width === this.options.width && height === this.options.height) {
       await this.events.onPicture(png, toEngineTime(epochSeconds * 1000));
-    } else if (!this.isResizing) {
-      this.isResizing = true;
-      await page.send('Emulation.clearDeviceMetricsOverride').catch(() => {});
+    } else {
       await this.setSize(page).catch(() => {});
-      this.isResizing = false;
       this.askWhenQuiet();
     }
   }
