@@ -137,7 +137,8 @@ export class YoutubeService
   private readonly newBroadcasts = new NewBroadcasts();
   /** Of these, or of those that are gone again, the ones of the last start. */
   private madeForStart: NewBroadcast[] = [];
-  private lastRemoval: Promise<unknown> = Promise.resolve();
+  /** What was done last to undo starts that came to nothing. */
+  private lastUndoing: Promise<unknown> = Promise.resolve();
   /** The event that is being started, which a start moves to now. */
   private movedEvent?: { id: string; plannedStart: string };
 
@@ -148,9 +149,9 @@ export class YoutubeService
       if (!this.streamingService.isStreaming) this.endDualStream();
     });
     this.userService.userLoginFinished.subscribe(() => {
-      this.removeLeftBroadcasts().catch(failure =>
-        warnOfFailure('A broadcast of a start that came to nothing is still on YouTube', failure),
-      );
+      // By an earlier run, or an earlier login of this user. Meanwhile a start may be under way.
+      const known = this.newBroadcasts.of(this.account?.id);
+      void this.discard(known.filter(one => !this.madeForStart.includes(one)));
     });
   }
 
@@ -217,6 +218,8 @@ export class YoutubeService
   }
 
   async beforeGoLive(goLiveSettings: GoLiveSettingsRecord) {
+    // It may be about the same event.
+    await this.lastUndoing.catch(() => {});
     this.madeForStart = [];
     this.movedEvent = undefined;
     const settings = this.getOwnSettings(goLiveSettings);
@@ -240,7 +243,11 @@ export class YoutubeService
     this.setPlatformContext('youtube');
     // Last: the horizontal stream goes out also when this fails.
     if (this.streamingService.views.isDualOutputMode && settings.display === 'both') {
-      await this.setupDualStream(goLiveSettings);
+      const { length } = this.madeForStart;
+      await this.setupDualStream(goLiveSettings).catch(failure => {
+        void this.discard(this.madeForStart.splice(length));
+        throw failure;
+      });
     }
   }
 
@@ -332,7 +339,7 @@ export class YoutubeService
       this.UPDATE_STREAM_SETTINGS({ broadcastId: '' });
     }
     const unused = this.newBroadcasts.of(this.account?.id);
-    await Promise.all([this.removeBroadcasts(unused), this.moveEventBack()]);
+    await this.undo(() => Promise.all([this.removeBroadcasts(unused), this.moveEventBack()]));
   }
 
   /** Its viewers wait for the time that was planned, unless that has passed. */
@@ -340,16 +347,15 @@ export class YoutubeService
     const event = this.movedEvent;
     if (!event || !(Date.parse(event.plannedStart) > Date.now())) return;
     const current = await this.fetchBroadcast(event.id);
-    const isStillMoved = getStart(current) !== Date.parse(event.plannedStart);
-    // It may be started again already.
-    if (!isStillMoved || this.movedEvent !== event) return;
+    if (getStart(current) === Date.parse(event.plannedStart)) return;
     await this.putBroadcast(current, { scheduledStartTime: event.plannedStart });
   }
 
-  /** By an earlier run, or an earlier login of this user. Meanwhile a start may be under way. */
-  private async removeLeftBroadcasts() {
-    const known = this.newBroadcasts.of(this.account?.id);
-    await this.removeBroadcasts(known.filter(one => !this.madeForStart.includes(one)));
+  /** What can't be removed now goes at the next login. */
+  private discard(unused: NewBroadcast[]) {
+    return this.undo(() => this.removeBroadcasts(unused)).catch(failure =>
+      warnOfFailure('A broadcast that gets no stream is still on YouTube', failure),
+    );
   }
 
   /** The broadcasts themselves stay on YouTube. */
@@ -364,11 +370,14 @@ export class YoutubeService
     this.movedEvent = undefined;
   }
 
-  /** What is being removed already isn't asked for twice. */
+  /** One after the other, so that nothing is asked for twice. */
+  private undo(step: () => Promise<unknown>) {
+    this.lastUndoing = this.lastUndoing.then(step, step);
+    return this.lastUndoing;
+  }
+
   private removeBroadcasts(unused: NewBroadcast[]) {
-    const remove = () => Promise.all(unused.map(broadcast => this.removeUnused(broadcast)));
-    this.lastRemoval = this.lastRemoval.then(remove, remove);
-    return this.lastRemoval;
+    return Promise.all(unused.map(broadcast => this.removeUnused(broadcast)));
   }
 
   private async removeUnused(broadcast: NewBroadcast): Promise<void> {
@@ -381,12 +390,15 @@ export class YoutubeService
     if (unused || id || !canStillCome(broadcast)) this.newBroadcasts.remove(broadcast);
   }
 
-  /** One that was live stays, also when the studio ended before it could note that. */
+  /**
+   * One that was live stays, also when the studio ended before it could note that. So does one that the user
+   * has planned anew since.
+   */
   private async findUnused(broadcast: NewBroadcast) {
     const { id } = broadcast;
     const query = id ? { id } : ({ broadcastStatus: 'upcoming' } as const);
     const broadcasts = await this.listBroadcasts({ maxResults: pageSize, ...query });
-    return broadcasts.find(other => isAhead(other) && (id || isMadeAs(broadcast, other)));
+    return broadcasts.find(other => isAhead(other) && isMadeAs(broadcast, other));
   }
 
   private endDualStream() {
@@ -446,7 +458,7 @@ export class YoutubeService
       if (status >= 400 && status < 500) this.newBroadcasts.remove(noted);
       throw failure;
     });
-    this.newBroadcasts.setId(noted, broadcast.id!);
+    this.newBroadcasts.noteAnswer(noted, broadcast);
     await this.uploadFirstThumbnail(broadcast, settings);
     return broadcast;
   }

@@ -46,8 +46,9 @@ export class NewBroadcasts {
     return broadcast;
   }
 
-  setId(broadcast: NewBroadcast, id: string) {
-    broadcast.id = id;
+  /** YouTube may keep another title than it was given. */
+  noteAnswer(broadcast: NewBroadcast, { id, snippet }: Broadcast) {
+    Object.assign(broadcast, { id, title: snippet?.title ?? broadcast.title });
     this.keep(this.broadcasts);
   }
 

@@ -76,7 +76,7 @@ test('a scheduled broadcast is offered within a day, and keeps its stream', asyn
 
   const settings = await youtube.fetchStartStreamOptionsForBroadcast(soon.id!);
   await prepareStream('youtube', settings);
-  await youtube.endBroadcast();
+  void youtube.endBroadcast();
   // The calendar has led here a while ago.
   await prepareStream('youtube', { ...settings, scheduledStartTime: Date.now() - 1 });
   await youtube.endBroadcast();
@@ -93,10 +93,16 @@ test('what a run had to leave announced goes at the next login of its user', asy
   vi.useFakeTimers({ toFake: ['Date'], now: noon - 60_000 });
   const { online, site, youtube, prepareStream } = await start();
   const planned = await youtube.scheduleStream(noon, { ...youtube.state.settings, title: 'Hi' });
-  // It was live, and the run ended before it could note that.
-  await prepareStream('youtube', { title: 'Seen' });
-  const seen = youtube.state.settings.broadcastId!;
-  site.broadcasts.get(seen)!.status!.lifeCycleStatus = 'complete';
+  const make = async (title: string) => {
+    await prepareStream('youtube', { title, broadcastId: '' });
+    return site.broadcasts.get(youtube.state.settings.broadcastId!)!;
+  };
+  // The run ended before it could note that this one was live.
+  const seen = await make('Seen');
+  seen.status!.lifeCycleStatus = 'complete';
+  // What was left behind looks like any other event, and the user has taken it up.
+  const adopted = await make('Adopted');
+  adopted.snippet!.scheduledStartTime = '2031-06-01T12:00:00Z';
   const { arrived, release } = online.hold('POST /youtube/v3/liveBroadcasts');
   const again = { title: 'Hi', broadcastId: '' };
   const step = expect(prepareStream('youtube', again)).rejects.toBeDefined();
@@ -108,7 +114,7 @@ test('what a run had to leave announced goes at the next login of its user', asy
 
   const next = await startPlatformsWith({ storage: stored }, 'youtube');
   const { broadcasts } = next.online.youtube;
-  for (const broadcast of site.broadcasts.values()) next.online.youtube.addBroadcast(broadcast);
+  for (const [id, broadcast] of site.broadcasts) broadcasts.set(id, broadcast);
   const logIn = (id: string) => {
     const record = next.online.account.makeRecord('youtube');
     Object.assign(record.platforms.youtube, { id });
@@ -117,15 +123,17 @@ test('what a run had to leave announced goes at the next login of its user', asy
   };
   logIn('UCbob');
   await next.getService<YoutubeService>('YoutubeService').endBroadcast();
-  expect(broadcasts.size).toBe(3);
+  expect(broadcasts.size).toBe(4);
   logIn('UCann');
-  await expect.poll(() => [...broadcasts.keys()]).toEqual([planned.id, seen]);
+  await expect
+    .poll(() => [...broadcasts.keys()])
+    .toEqual([planned, seen, adopted].map(({ id }) => id));
   release();
   await step;
 });
 
 test('the vertical canvas has a destination for one stream; those of the user stay', async () => {
-  const { youtube, streaming, streamSettings, prepareStream, target } = await start();
+  const { online, site, youtube, streaming, streamSettings, prepareStream, target } = await start();
   vi.spyOn(Object.getPrototypeOf(streaming.views), 'isDualOutputMode', 'get').mockReturnValue(true);
   const own = { name: 'Own', url: 'rtmp://own/live', streamKey: '', enabled: false };
   streamSettings.setGoLiveSettings({ customDestinations: [own] });
@@ -137,6 +145,18 @@ test('the vertical canvas has a destination for one stream; those of the user st
   await youtube.afterStopStream();
   await youtube.afterStopStream();
   expect(destinations()).toEqual([own]);
+
+  // One that gets no stream isn't announced either.
+  const call = 'POST /youtube/v3/liveStreams';
+  const { arrived, release } = online.hold(call);
+  const again = { title: 'Again', broadcastId: '', display: 'both' } as const;
+  const step = expect(prepareStream('youtube', again)).rejects.toBeDefined();
+  await arrived;
+  online.fail(call, 400);
+  release();
+  await step;
+  const titles = () => [...site.broadcasts.values()].map(({ snippet }) => snippet!.title);
+  await expect.poll(titles).toEqual(['Hi', 'Hi (Portrait)', 'Again']);
 });
 
 test('both canvases go live whatever was typed, which stays as it is', async () => {
