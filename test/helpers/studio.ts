@@ -85,13 +85,16 @@ export class RunningStudio {
 
   /** The page of the window with that id, once it is there. */
   async page(windowId: string): Promise<Page> {
-    return waitFor(`the page of ${windowId}`, async () => {
+    let pages: Page[] = [];
+    const find = async () => {
       // Each run has its own, also one that follows a restart; the one before may still be ending.
       if (!this.browser?.isConnected()) this.browser = await this.connect();
-      return this.browser
-        .contexts()
-        .flatMap(context => context.pages())
-        .find(page => new URL(page.url()).searchParams.get('windowId') === windowId);
+      pages = this.browser.contexts().flatMap(context => context.pages());
+      return pages.find(page => new URL(page.url()).searchParams.get('windowId') === windowId);
+    };
+    return waitFor(`the page of ${windowId}`, find).catch(error => {
+      const addresses = pages.map(page => page.url());
+      throw new Error(`${error.message}, beside ${addresses}. The log: ${this.log.slice(-2000)}`);
     });
   }
 
