@@ -257,9 +257,9 @@ export class YoutubeService
   }
 
   private async prepareScheduledBroadcast(id: string, settings: YoutubeSettings) {
-    const { snippet } = await this.fetchBroadcast(id);
-    this.movedEvent = { id, plannedStart: snippet?.scheduledStartTime ?? '' };
-    await this.updateBroadcast(id, settings);
+    const planned = await this.fetchBroadcast(id);
+    this.movedEvent = { id, plannedStart: planned.snippet?.scheduledStartTime ?? '' };
+    await this.changeBroadcast(planned, settings);
     const broadcast = await this.fetchBroadcast(id);
     this.usageStatisticsService.recordAnalyticsEvent('ScheduleStream', {
       type: 'StreamToSchedule',
@@ -482,8 +482,16 @@ export class YoutubeService
     isVertical = false,
   ) {
     const title = isVertical && settings.title ? makeVerticalTitle(settings.title) : settings.title;
-    const current = await this.fetchBroadcast(id);
-    const broadcast = await this.putBroadcast(current, { ...settings, title }, isLive);
+    return this.changeBroadcast(await this.fetchBroadcast(id), { ...settings, title }, isLive);
+  }
+
+  private async changeBroadcast(
+    current: Broadcast,
+    settings: Partial<YoutubeSettings>,
+    isLive = false,
+  ) {
+    const broadcast = await this.putBroadcast(current, settings, isLive);
+    const id = required(current.id, 'broadcast');
     if (!isLive) await this.updateCategory(id, settings.categoryId);
     if (settings.thumbnail) await this.uploadThumbnail(settings.thumbnail, id);
     return broadcast;
