@@ -46,6 +46,11 @@ class OpenRecordings {
     return files;
   }
 
+  /** False as soon as a new recording has its name. */
+  isCutOff(file: string, writer: number | null) {
+    return this.cutOff.get(file) === writer;
+  }
+
   private store() {
     userFiles.writeRecord(fileName, Object.fromEntries([...this.cutOff, ...this.open]));
   }

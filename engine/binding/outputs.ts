@@ -81,9 +81,10 @@ export async function announceCutOffFiles() {
   for (const [file, writer] of openRecordings.takeCutOff()) {
     // What lies there without a writer is an older film that was to be replaced.
     const durationMs = writer === null ? null : await measureCutOffFile(file, writer);
-    if (durationMs !== null) {
-      takeSignal({ type: 'recording', signal: 'wrote', code: 0, error: '', durationMs }, file);
-    } else if (await removeUnwritten(file, writer)) openRecordings.announced(file);
+    const isSettled = durationMs !== null || (await removeUnwritten(file, writer));
+    if (!isSettled || !openRecordings.isCutOff(file, writer)) continue;
+    if (durationMs === null) openRecordings.announced(file);
+    else takeSignal({ type: 'recording', signal: 'wrote', code: 0, error: '', durationMs }, file);
   }
 }
 
