@@ -3,7 +3,7 @@ import { sleep } from 'util/time';
 import { expect } from 'vitest';
 import type { PrivateDisplay } from './display';
 import { screenOf } from './screen';
-import type { RunningStudio } from './studio';
+import { type RunningStudio, waitFor } from './studio';
 
 /** Clicks on one spot that follow each other sooner are one double click to the browser. */
 const doubleClickMs = 500;
@@ -21,7 +21,30 @@ export class MouseUser {
 
   /** Once it has come to rest. With a pause it is a double click, after which the user looks what it did. */
   async click(control: Locator, pause?: number) {
+    const page = control.page();
     await control.click({ trial: true });
+    // The trial has left a pointer of its own on the control.
+    await page.mouse.move(0, 0);
+    const underPointer = control.and(page.locator(':hover'));
+    // A page can be ready before its window is on the screen.
+    await waitFor(`${control} under the pointer`, async () => {
+      const [x, y] = await this.middleOf(control);
+      // The page hears only of a pointer that moves.
+      await this.screen.xdotool('mousemove', x - 1, y, 'mousemove', x, y);
+      return underPointer.count();
+    });
+    const clicks = pause ? ['--repeat', 2, '--delay', pause] : [];
+    await this.screen.xdotool('click', ...clicks, 1);
+    if (pause) await sleep(doubleClickMs);
+  }
+
+  async type(field: Locator, text: string) {
+    await this.click(field);
+    await this.screen.xdotool('type', text);
+  }
+
+  /** In pixels of the screen. */
+  private async middleOf(control: Locator) {
     const box = (await control.boundingBox())!;
     const [left, top, scale, ...screenSize] = await this.studio.evaluate<number[]>(
       control.page(),
@@ -33,14 +56,6 @@ export class MouseUser {
     expect(isOnScreen, `${control} lies on the screen, from ${x},${y} to ${right},${bottom}`).toBe(
       true,
     );
-    const middle = [(x + right) / 2, (y + bottom) / 2].map(value => Math.round(value * scale));
-    const clicks = pause ? ['--repeat', 2, '--delay', pause] : [];
-    await this.screen.xdotool('mousemove', ...middle, 'click', ...clicks, 1);
-    if (pause) await sleep(doubleClickMs);
-  }
-
-  async type(field: Locator, text: string) {
-    await this.click(field);
-    await this.screen.xdotool('type', text);
+    return [(x + right) / 2, (y + bottom) / 2].map(value => Math.round(value * scale));
   }
 }
