@@ -158,6 +158,11 @@ export class WidgetsService extends StatefulService<WidgetsState> {
     return this.sendAlert(getTestAddress(this.host, encodeURIComponent(alertType)));
   }
 
+  /** For views: the widget can go while its last edits are being saved. */
+  refreshWidget(sourceId: string) {
+    this.getWidgetSource(sourceId)?.refresh();
+  }
+
   /**
    * Gives the view with that hold a preview of its own, which goes when the hold ends. One that an
    * earlier view still has gives way.

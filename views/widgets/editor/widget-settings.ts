@@ -134,7 +134,7 @@ export class WidgetSettingsModule<
     if (!this.news || isBehind) return;
     this.setData(this.news);
     this.news = null;
-    this.widget?.refresh();
+    Services.WidgetsService.actions.refreshWidget(this.sourceId);
   }
 }
 
