@@ -1,5 +1,6 @@
 import { execFile } from 'node:child_process';
 import { join } from 'node:path';
+import { setTimeout } from 'node:timers/promises';
 import { promisify } from 'node:util';
 import type { Page } from 'playwright-core';
 import { type PrivateDisplay, startDisplay } from 'test/helpers/display';
@@ -220,4 +221,17 @@ test('the GPU draws the same meter, and the 2D meter takes over when the GPU is 
     `document.querySelector('[data-meters=gpu]').getContext('webgl').getExtension('WEBGL_lose_context').loseContext()`,
   );
   await meterShows('2d', -6);
+});
+
+test('a source can go while its fader moves', async () => {
+  await mixerRow().getByRole('slider').focus();
+  for (let step = 0; step < 4; step++) await page.keyboard.press('ArrowLeft');
+  await read(
+    'SourcesService',
+    `removeSource(sm.getResource('AudioService').views.getSources().find(({ name }) => name === 'video.mkv').sourceId)`,
+  );
+  await mixerRow().waitFor({ state: 'detached' });
+  // Longer than a fader waits between its steps.
+  await setTimeout(300);
+  expect(studio.log).not.toContain('SetDeflectionCommand');
 });

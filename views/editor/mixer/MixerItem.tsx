@@ -23,6 +23,10 @@ export const MixerItem = memo(({ audioSourceId, volmetersEnabled }: MeterProps) 
 
   const { name, muted, deflection, db } = source;
   const { executeCommand } = EditorCommandsService.actions;
+  // The last steps of a move come after a pause, in which the source can go.
+  const setDeflection = (value: number) =>
+    AudioService.state.audioSources[audioSourceId] &&
+    executeCommand('SetDeflectionCommand', audioSourceId, value);
   const showMenu = () =>
     new EditMenu({ selectedSourceId: audioSourceId, showAudioMixerMenu: true }).popup();
   return (
@@ -44,7 +48,7 @@ export const MixerItem = memo(({ audioSourceId, volmetersEnabled }: MeterProps) 
             throttle={100}
             tooltipPlacement="bottom"
             value={deflection}
-            onChange={value => executeCommand('SetDeflectionCommand', audioSourceId, value)}
+            onChange={setDeflection}
           />
         </div>
         <div className={styles.buttons}>
