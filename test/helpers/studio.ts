@@ -149,7 +149,10 @@ export class RunningStudio {
       // The file can be that of the run before.
       const port = existsSync(file) && readFileSync(file, 'utf8').split('\n')[0];
       if (!port) return null;
-      return chromium.connectOverCDP(`http://127.0.0.1:${port}`).catch(() => null);
+      const browser = await chromium.connectOverCDP(`http://127.0.0.1:${port}`).catch(() => null);
+      // The studio answers its pages' questions. Without a listener Playwright would, and agrees to their end.
+      for (const context of browser?.contexts() ?? []) context.on('dialog', () => {});
+      return browser;
     });
   }
 }
