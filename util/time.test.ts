@@ -1,5 +1,5 @@
 import { expect, test, vi } from 'vitest';
-import { debounce, throttle } from './time';
+import { countUp, debounce, throttle } from './time';
 
 test.each([
   { pace: debounce, expected: ['b at 30', 'c at 100'] },
@@ -15,5 +15,16 @@ test.each([
   call('c');
   vi.advanceTimersByTime(100);
   expect(calls).toEqual(expected);
+  vi.useRealTimers();
+});
+
+test('a count comes at full seconds, whenever it was begun', () => {
+  vi.useFakeTimers({ now: 0 });
+  const counted: number[] = [];
+  const stop = countUp(4990.5, 1000, elapsed => counted.push(Math.floor(elapsed)));
+  vi.advanceTimersByTime(2010);
+  stop();
+  vi.advanceTimersByTime(5000);
+  expect(counted).toEqual([5000, 6000, 7000]);
   vi.useRealTimers();
 });

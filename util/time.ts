@@ -68,6 +68,25 @@ export function throttle<A extends unknown[]>(wait: number, callback: Callback<A
   };
 }
 
+/**
+ * Calls back with the milliseconds gone, each time that another interval of them is full, until the
+ * answer is called. A late call doesn't delay the next, so a clock that shows seconds keeps to them.
+ */
+export function countUp(elapsed: number, interval: number, onFull: (elapsed: number) => void) {
+  const start = performance.now() - elapsed;
+  let timer: ReturnType<typeof setTimeout>;
+  const wait = () => {
+    const rest = interval - ((performance.now() - start) % interval);
+    // Timers leave out what is less than a millisecond, and would come early.
+    timer = setTimeout(() => {
+      onFull(performance.now() - start);
+      wait();
+    }, Math.ceil(rest));
+  };
+  wait();
+  return () => clearTimeout(timer);
+}
+
 const timeUnits = [
   ['year', 365 * 86_400],
   ['month', 30 * 86_400],

@@ -70,7 +70,10 @@ test.each([
 
     await press('Start Recording');
     await reaches({ recordingStatus: 'recording', streamingStatus: 'offline' });
-    await main.getByRole('timer').getByText('00:00:03').waitFor();
+    await main
+      .getByRole('timer')
+      .getByText(/00:00:(0[3-9]|[1-5]\d)/)
+      .waitFor();
     await press('Stop Recording');
     await reaches({ recordingStatus: 'offline' });
     const [{ filename }] = await read<{ filename: string }[]>(

@@ -1,7 +1,7 @@
 import { useEffect, useEffectEvent, useReducer, useRef, useState } from 'react';
 import type { Observable } from 'rxjs';
 import { formatDuration } from 'services/streaming/durations';
-import { type Callback, debounce, throttle } from 'util/time';
+import { type Callback, countUp, debounce, throttle } from 'util/time';
 
 /** The pause after which a button counts a double click as one, where a second one would do more. */
 export const doubleClickTime = 200;
@@ -38,14 +38,16 @@ export function useRenderInterval(callback: () => void, delay: number, condition
 export function useElapsedTime(ask: () => Promise<number>, interval: number) {
   const [text, setText] = useState('');
   useEffect(() => {
-    let start: number | null = null;
+    let isShown = true;
+    let stop = () => {};
     void ask().then(elapsed => {
-      start = performance.now() - elapsed;
+      if (!isShown) return;
+      stop = countUp(elapsed, interval, milliseconds => setText(formatDuration(milliseconds)));
     });
-    const timer = setInterval(() => {
-      if (start !== null) setText(formatDuration(performance.now() - start));
-    }, interval);
-    return () => clearInterval(timer);
+    return () => {
+      isShown = false;
+      stop();
+    };
   }, [ask, interval]);
   return text;
 }
