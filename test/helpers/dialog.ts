@@ -1,6 +1,18 @@
 import type { Locator, Page } from 'playwright-core';
 import { type RunningStudio, waitFor } from './studio';
 
+/** Gives the page of the dialog window once the dialog before has left it, which can look like the new one. */
+export async function openDialog(
+  studio: RunningStudio,
+  open: () => Promise<unknown>,
+): Promise<Page> {
+  const page = await studio.page('child');
+  const before = await page.locator('[data-name=title-bar] + div > *').elementHandles();
+  await open();
+  await Promise.all(before.map(dialog => dialog.waitForElementState('hidden')));
+  return page;
+}
+
 /** The child window, or the forms of another, by what its user reads. */
 export class Dialog {
   private constructor(

@@ -1,10 +1,12 @@
 import type { Page } from 'playwright-core';
+import { openDialog } from './dialog';
 import type { RunningStudio } from './studio';
 
 /** Gives the page of the dialog window, once it shows that category. */
 export async function openSettings(studio: RunningStudio, category: string): Promise<Page> {
-  await studio.evaluate('main', `sm.getResource('SettingsService').showSettings('${category}')`);
-  const page = await studio.page('child');
+  const page = await openDialog(studio, () =>
+    studio.evaluate('main', `sm.getResource('SettingsService').showSettings('${category}')`),
+  );
   await page.getByRole('main', { name: category }).waitFor();
   return page;
 }

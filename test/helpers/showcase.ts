@@ -1,11 +1,12 @@
 import type { Page } from 'playwright-core';
-import { Dialog } from './dialog';
+import { Dialog, openDialog } from './dialog';
 import type { RunningStudio } from './studio';
 
 /** Gives the page of the dialog window. */
 export async function openShowcase(studio: RunningStudio): Promise<Page> {
-  await studio.evaluate('main', `sm.getResource('SourcesService').showShowcase()`);
-  const page = await studio.page('child');
+  const page = await openDialog(studio, () =>
+    studio.evaluate('main', `sm.getResource('SourcesService').showShowcase()`),
+  );
   await page.getByRole('searchbox').waitFor();
   return page;
 }
