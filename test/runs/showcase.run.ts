@@ -254,6 +254,7 @@ test('a projector fills the second screen, comes back with Escape and ends with 
   await screen.at(2000, 10).toBe('#000000');
 
   await screen.click(2000, 300);
+  await soon(() => call('Windows', `isFocused('${windowId}')`)).toBe(true);
   await screen.xdotool('key', 'Escape');
   await soon(bounds).toEqual(before);
 
