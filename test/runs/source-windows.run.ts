@@ -162,12 +162,17 @@ test('edits that wait go to their own filter, and a taken name is refused', asyn
 
 test('filters are ordered by mouse and by keys, and removed', async () => {
   const { mouse, keyboard } = dialog.page;
+  // The list follows a move a little later, and tells it to screen readers.
+  const tells = (what: string) =>
+    poll(() => dialog.page.getByRole('status').textContent()).toContain(what);
   const { x, y, height } = (await filterRow('Color Correction').boundingBox())!;
   await mouse.move(x + 50, y + height / 2);
   await mouse.down();
   await mouse.move(x + 50, y - height / 2, { steps: 8 });
+  await tells('moved over droppable area Chroma Key');
   await mouse.up();
   await poll(listFilters).toEqual(['Color Correction', 'Chroma Key']);
+  await tells('dropped');
 
   await dialog.button('Color Correction').focus();
   await dialog.button('Move Color Correction').press('Space');
@@ -175,7 +180,7 @@ test('filters are ordered by mouse and by keys, and removed', async () => {
   await poll(async () => {
     await keyboard.press('ArrowDown');
     return dialog.page.getByRole('status').textContent();
-  }).toMatch(/over droppable area Chroma Key/);
+  }).toContain('moved over droppable area Chroma Key');
   await keyboard.press('Space');
   await poll(listFilters).toEqual(['Chroma Key', 'Color Correction']);
 
