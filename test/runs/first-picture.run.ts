@@ -66,6 +66,7 @@ test('a click selects, and shows the handles', async () => {
 test('a drag moves an item, which snaps to the edges of the canvas', async () => {
   await preview.drag([1000, 930], [905, 530]);
   await cardIs({ x: 0, isSelected: true });
+  await expect.poll(isDragging).toBe(false);
   await preview.shows(800, 530, card);
   await preview.shows(1000, 930, blue);
 });
@@ -136,13 +137,13 @@ test('a drag goes on outside of the preview, and ends there', async () => {
   await mouse.up();
   await mouse.move(start.x, start.y, { steps: 5 });
   await expect.poll(async () => preview.toPage(0, (await readCard()).y + 100).y).toBeCloseTo(5, -1);
-  expect(await isDragging()).toBe(false);
+  await expect.poll(isDragging).toBe(false);
 });
 
 test('a new scene is named in the dialog window', async () => {
   await evaluate(`sm.getResource('ScenesService').actions.showNameScene()`);
   const dialog = await studio.page('child');
-  const field = dialog.locator('input');
+  const field = dialog.locator('input:focus');
   await field.waitFor();
   await dialog.keyboard.press('Backspace');
   await dialog.keyboard.press('Enter');
