@@ -113,6 +113,7 @@ test('an audio test outlasts the closing of its row, and ends with its page', as
   await studio.evaluate('child', 'setTimeout(() => location.reload())');
   await hears(false);
   await stopTone();
+  await page.getByRole('tab', { name: 'Source Settings' }).waitFor();
 });
 
 test('the recorded tracks are locked while a recording runs', async () => {
@@ -184,6 +185,8 @@ test('a key runs nothing while it is bound, works beside the open page, and surv
   await eventually(async () => expect(await field('Mute').last().inputValue()).toMatch(/^F8/));
   await bindKey(page, 'Mute', 'F9');
   expect(await call('AudioService', isMuted)).toBe(false);
+  // Once this is answered, the studio knows that the field has let go of the keys.
+  await studio.evaluate('child', `sm.getResource('PageHoldsService').isHeld('')`);
   await sendInput(display, 'key F8');
   await eventually(async () => expect(await call('AudioService', isMuted)).toBe(true));
   await call('AudioService', isMuted.replace('.muted', '.setMuted(false)'));
