@@ -121,7 +121,8 @@ export class RunningStudio {
     try {
       return await use(session);
     } finally {
-      await session.detach();
+      // What was asked for can have ended the page.
+      await session.detach().catch(() => {});
     }
   }
 
