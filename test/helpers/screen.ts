@@ -30,10 +30,17 @@ export function screenOf({ environment, name }: PrivateDisplay) {
     ]);
     return `#${pixel.toString('hex', 0, 3)}`;
   };
+  const click = (x: number, y: number, button = 1) => xdotool('mousemove', x, y, 'click', button);
   return {
     xdotool,
     xprop,
-    click: (x: number, y: number, button = 1) => xdotool('mousemove', x, y, 'click', button),
+    click,
+    /** In a window that hasn't got the keys. The window manager gives them to it a moment later. */
+    async clickToType(x: number, y: number) {
+      const before = await xdotool('getactivewindow');
+      await click(x, y);
+      await expect.poll(() => xdotool('getactivewindow')).not.toBe(before);
+    },
     /** Waits for what is expected of a pixel's colour. */
     at: (x: number, y: number) => expect.poll(() => colorAt(x, y), { timeout: 15_000 }),
   };

@@ -94,7 +94,7 @@ test('its display shows the scene, and its page is popped out with what was type
   // As each load of a collection does.
   await call('WindowsService', 'actions.return.closeAllOneOffs()');
   await screen.at(x + 176, y + 150).toMatch(boardColor);
-  await screen.click(x + 40, y + 26);
+  await screen.clickToType(x + 40, y + 26);
   await screen.xdotool('type', '3:1');
   await expect.poll(() => app.getByLabel('Note').inputValue()).toBe('3:1');
   // The click has not brought the page in front of it.

@@ -44,7 +44,7 @@ test('a page of the web lies in its place and follows its window', async () => {
 });
 
 test('it takes typing, steps aside for a question and a menu, and returns as it was', async () => {
-  await screen.click(1050, 400 + pageTop + 20);
+  await screen.clickToType(1050, 400 + pageTop + 20);
   await screen.xdotool('type', 'a');
   await eventually(() => expect(requested()).toContain('/typed/a'));
 
@@ -62,7 +62,7 @@ test('it takes typing, steps aside for a question and a menu, and returns as it 
   await screen.xdotool('key', 'Escape');
   await screen.at(1790, 890).toBe(siteColor);
 
-  await screen.click(1090, 400 + pageTop + 20);
+  await screen.clickToType(1090, 400 + pageTop + 20);
   await screen.xdotool('type', 'b');
   await eventually(() => expect(requested()).toEqual(['/set', '/typed/a', '/typed/ab']));
 });
@@ -75,7 +75,7 @@ test('it ends with the page that made it, also when that one crashes', async () 
       .filter(page => page.url().startsWith(site.address)).length;
   const doomed = await open('doomed', '/', 'persist:user');
   await screen.at(110, 590).toBe(siteColor);
-  expect(countPages()).toBe(2);
+  await eventually(() => expect(countPages()).toBe(2));
 
   // The window loads its page again, which then gets no page of the web.
   site.isDown = true;
