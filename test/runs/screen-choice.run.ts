@@ -71,6 +71,15 @@ async function recordColour() {
 const pictureFolders = (engine: number) =>
   readdirSync('/dev/shm').filter(name => name.startsWith(`tarvo-pictures-${engine}-`));
 
+/** Until then a recording is black. */
+const firstPicture = () =>
+  vi.waitFor(() => {
+    const files = pictureFolders(engineProcess()).flatMap(name =>
+      readdirSync(join('/dev/shm', name), { recursive: true, encoding: 'utf8' }),
+    );
+    expect(files.join()).toMatch(/\d\/\d/);
+  }, 20_000);
+
 test('a chosen screen is recorded, and by the next engine too without a question', async () => {
   const chosenOnX = { capture_source_list: 'monitor:0' };
   const untouched = InputFactory.create('screen_capture', 'of X', chosenOnX);
@@ -78,6 +87,7 @@ test('a chosen screen is recorded, and by the next engine too without a question
   Global.setOutputSource(0, screen);
   portal.nodeOf = () => firstNode;
   screen.update({ capture_source_list: await screen.chooseScreen() });
+  await firstPicture();
   expect(await recordColour()).toEqual([1, 0, 0]);
 
   const engine = engineProcess();
@@ -85,7 +95,7 @@ test('a chosen screen is recorded, and by the next engine too without a question
   expect(statSync(join('/dev/shm', pictures)).mode & 0o777).toBe(0o700);
   portal.nodeOf = () => secondNode;
   process.kill(engine, 'SIGKILL');
-  await vi.waitFor(() => expect(pictureFolders(engineProcess())).toHaveLength(1), 20_000);
+  await firstPicture();
   expect(await recordColour()).toEqual([0, 1, 0]);
   expect(portal.questions).toBe(1);
   expect(untouched.settings).toMatchObject(chosenOnX);
