@@ -131,6 +131,19 @@ export class RunningStudio {
     return this.process.pid ? processTree(this.process.pid) : [];
   }
 
+  /** To each process of the program. Gives them all, also those that have just followed another. */
+  signalAll(signal: NodeJS.Signals): RunningProcess[] {
+    const { processes } = this;
+    for (const { pid } of processes) {
+      try {
+        process.kill(pid, signal);
+      } catch {
+        // It has ended by itself.
+      }
+    }
+    return processes;
+  }
+
   /** Ends it in order, as closing the main window does. */
   async close() {
     if (this.process.exitCode === null && this.process.signalCode === null) {

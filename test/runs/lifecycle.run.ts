@@ -39,6 +39,12 @@ const evaluate = (expression: string) => studio.evaluate('main', expression).cat
 const theme = `sm.getResource('CustomizationService').currentTheme`;
 
 const find = (command: RegExp) => studio.processes.find(running => command.test(running.command));
+/** Until the disk has it: what a busy one still takes in is lost with a kill. */
+const isStored = (name: string, text: string) =>
+  waitFor(`"${text}" in ${name}`, () => {
+    const file = join(studio.userData, name);
+    return existsSync(file) && readFileSync(file, 'utf8').includes(text);
+  });
 const allEnded = (processes: RunningProcess[]) =>
   waitFor('the end of every process', () => !processes.some(isRunning));
 
@@ -83,8 +89,7 @@ test('the studio ends after its engine, with what was typed last saved, however 
 
 test('the end of a session, which every process is told of, is an end in order', async () => {
   await start();
-  const { processes } = studio;
-  for (const { pid } of processes) process.kill(pid, 'SIGTERM');
+  const processes = studio.signalAll('SIGTERM');
   expect(await studio.ended).toBe(0);
   await allEnded(processes);
   expect(studio.log).not.toContain('[error]');
@@ -153,6 +158,7 @@ test.each([
 ])('after a kill of $name everything ends, and the next run has the last state', async kill => {
   await start();
   await evaluate(`sm.getResource('CustomizationService').setTheme('day-theme')`);
+  await isStored('persistent.realm', 'day-theme');
   const { processes, folder } = studio;
   process.kill(find(kill.command)!.pid, 'SIGKILL');
   await allEnded(processes.slice(1));
@@ -175,11 +181,10 @@ test('a recording that ends with the power is listed at the next start, and has 
     readdirSync(videos).some(name => statSync(join(videos, name)).size > 20_000),
   );
   await ask('MarkersService', `actions.return.addMarker('MARKER_1')`);
-  const { processes, folder } = studio;
-  for (const { pid } of processes) process.kill(pid, 'SIGKILL');
-  await allEnded(processes);
+  await isStored('storage/WaitingMarkers.txt', 'Marker 1');
+  await allEnded(studio.signalAll('SIGKILL'));
 
-  await start({ folder });
+  await start({ folder: studio.folder });
   const [recording] = readdirSync(videos);
   const filename = join(videos, recording);
   await expect
