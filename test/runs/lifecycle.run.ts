@@ -1,6 +1,6 @@
 import { existsSync, mkdirSync, readdirSync, readFileSync, statSync, writeFileSync } from 'node:fs';
 import { join } from 'node:path';
-import { ApiClient } from 'test/helpers/api-client';
+import { ApiClient, isListening } from 'test/helpers/api-client';
 import { Dialog } from 'test/helpers/dialog';
 import { type PrivateDisplay, startDisplay } from 'test/helpers/display';
 import { makeFolder } from 'test/helpers/folder';
@@ -75,7 +75,8 @@ test('the studio ends after its engine, with what was typed last saved, however 
   await dialog.field('URL').waitFor();
   await evaluate(`sm.getResource('SceneCollectionsService').actions.return.save()`);
   const session = await dialog.page.context().newCDPSession(dialog.page);
-  await session.send('Emulation.setCPUThrottlingRate', { rate: 30 });
+  // A page that needs more than five seconds for its last words counts as one that hangs.
+  await session.send('Emulation.setCPUThrottlingRate', { rate: 10 });
   await dialog.field('URL').fill('http://last.test');
   const engine = find(/engine\/main\.js/)!;
   await studio.close();
@@ -199,6 +200,7 @@ test('a main page that hangs at once keeps no dialog away; when the display is g
   const [own, apiPort] = await Promise.all([startDisplay(), findFreePort()]);
   studio = new RunningStudio({ environment: own.environment, apiPort });
   void evaluate('for (;;);');
+  await waitFor('the control API', () => isListening(apiPort));
   const client = await ApiClient.connect(apiPort);
   await client.call('SettingsService', 'showSettings');
   const dialog = await Dialog.find(studio);
