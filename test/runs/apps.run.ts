@@ -189,9 +189,14 @@ test('the other app is refused, outlasts a dialog, and ends when it floods the b
   await press(plain, 'add');
   await toldIn(plain).toContain('this API. Required permissions: tarvo.scenes-sources');
 
-  for (const flood of [`__guestApiRequest('nonsense')`, `console.log('again')`]) {
+  // Long lines: this test's own browser client hears each of them too, and would be busy for too long with short ones.
+  const fewLines = `lines-- > 0 && console.log('again'.repeat(8000))`;
+  for (const flood of [`__guestApiRequest('nonsense')`, fewLines]) {
     const flooding = await findPage('/plain/index.html');
-    await studio.evaluate(flooding, `setTimeout(() => { for (;;) ${flood} }, 200)`);
+    await studio.evaluate(
+      flooding,
+      `let lines = 1000; setTimeout(() => { for (;;) ${flood} }, 200)`,
+    );
     await main.getByText('This page could not be loaded.').waitFor();
     await expect.poll(() => flooding.isClosed()).toBe(true);
     await main.getByRole('button', { name: 'Try Again' }).click();
