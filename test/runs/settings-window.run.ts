@@ -151,6 +151,7 @@ test('the switch of dual output follows the service, and "Manage Dual Output" le
 
   await showCategory(page, 'General');
   await page.getByRole('button', { name: 'Done' }).click();
+  await expect.poll(() => read('WindowsService', 'state.child.isShown'), patiently).toBe(false);
   await (await studio.page('main')).getByRole('button', { name: 'Manage Dual Output' }).click();
   await verticalTab.waitFor();
 
