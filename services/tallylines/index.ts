@@ -96,12 +96,15 @@ export class TallylinesService extends StatefulService<TallylinesState> {
     if (!this.hasStatistics) return;
 
     this.fetchTexts();
-    this.persist(() => this.fetchSettings());
-    this.persist(() =>
-      this.fetch(`app-settings/${this.userService.platformType}`, answer => {
+    const isCurrent = this.userService.watchAccount();
+    this.persist(async () => {
+      // Who sees the definitions also asks for the settings.
+      if (!this.hasSettings) await this.fetchSettings();
+      if (!isCurrent()) return;
+      await this.fetch(`app-settings/${this.userService.platformType}`, answer => {
         this.SET_DEFINITIONS(formatTrainDefinitions(answer, this.allTrains));
-      }),
-    );
+      });
+    });
   }
 
   private get hasStatistics() {

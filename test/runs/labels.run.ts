@@ -19,6 +19,7 @@ let online: OnlineServices;
 let display: PrivateDisplay;
 let studio: RunningStudio;
 let dialog: Dialog;
+let lateAnswer: ReturnType<OnlineServices['hold']>;
 
 const soon = <T>(read: () => Promise<T> | T) => expect.poll(read, { timeout: 20_000 });
 const ask = <T>(service: string, member: string) =>
@@ -34,6 +35,7 @@ beforeAll(async () => {
   });
   await Preview.find(studio);
   await dismissTips(studio);
+  lateAnswer = online.hold('GET /api/v5/tarvo/tallylines/settings');
   await logInWithTwitch(studio);
   await waitFor('the event socket', async () => online.events.connections > 0);
   // A new account's scene has its first sources.
@@ -52,6 +54,8 @@ test('a Tallyline is added and styled, and its pixels change with a follow', asy
   const text = () => ask('Scenes', `${label}.source.getSettings().text`);
   await chooseInShowcase(studio, 'Tallyline');
   await dialog.button('Add Source').click();
+  await dialog.page.getByText('Use Custom Text Extents').waitFor();
+  lateAnswer.release();
   await dialog.page.getByText('Pebblewick: $4.99').waitFor();
   expect(await text()).toBe('Bob: $25');
 

@@ -7,6 +7,7 @@ import type { Source } from 'services/sources';
 import type { TallylineDefinition, TallylineSettings } from 'services/tallylines';
 import { onUnload } from 'util/on-unload';
 import { useDebounce } from 'views/hooks/timing';
+import { useStoreState } from 'views/hooks/use-store-state';
 import { Services } from 'views/services';
 import { Form, FormFactory, InputWrapper, SectionedMultiselectInput } from 'views/shared/inputs';
 import { getFields, withinBounds } from './fields';
@@ -82,6 +83,12 @@ function Preview({ label }: { label: Label }) {
 
 /** Chooses the statistic of a text source, and edits how the maker's service writes it. */
 export default function TallylineProperties({ source }: { source: Source }) {
+  // After a login the service may still be telling them.
+  const areKnown = useStoreState(() => getCategories().length > 0);
+  return areKnown && <LabelForm source={source} />;
+}
+
+function LabelForm({ source }: { source: Source }) {
   const [label, setLabel] = useState(() => readLabel(source));
   const saveSoon = useSaving(setLabel);
   if (!label) return null;
