@@ -311,7 +311,7 @@ export class StreamingService extends StatefulService<StreamingServiceState> {
 
   /** Does nothing while the recording starts or stops. */
   toggleRecording() {
-    if (this.state.recordingStatus === ERecordingState.Recording) this.stopRecording();
+    if (this.isRecording) this.stopRecording();
     else this.startRecording();
   }
 
