@@ -8,7 +8,6 @@ import { Preview } from 'test/helpers/preview';
 import { screenOf } from 'test/helpers/screen';
 import { RunningStudio } from 'test/helpers/studio';
 import { RtmpServer } from 'test/stand-ins/rtmp-server';
-import { overlap } from 'util/rect';
 import { afterAll, beforeAll, expect, test } from 'vitest';
 
 const videos = makeFolder();
@@ -124,22 +123,31 @@ test('the navigation works by keyboard, and the editor can be reached from every
 
 test('a message takes the place of a notification, which comes back, and has a place also without the ticker', async () => {
   await call('DualOutputService', 'setDualOutputModeIfPossible', true, true);
-  const refusal = page.getByText('Cannot toggle Studio Mode');
-  const readPlace = async () => {
-    const text = (await refusal.last().boundingBox())!;
-    if (overlap(text, (await footer().boundingBox())!) > text.width * 10) return 'footer';
-    return text.y < 100 ? 'top' : 'out of sight';
-  };
+  // The page itself looks, since the message is there for three seconds only.
+  const findRefusal = () =>
+    studio.evaluate<string>(
+      'main',
+      `new Promise(resolve => {
+        const find = text => [...document.querySelectorAll('*')].findLast(one => one.textContent.startsWith(text));
+        const look = () => {
+          const text = find('Cannot toggle Studio Mode')?.getBoundingClientRect();
+          const footer = document.querySelector('footer').getBoundingClientRect();
+          if (text?.height && text.top < 100) resolve('top');
+          else if (text?.height && text.top >= footer.top && text.bottom <= footer.bottom) resolve('footer');
+          else requestAnimationFrame(look);
+        };
+        find('Studio Mode').click();
+        look();
+      })`,
+    );
   await call('NotificationsService', 'markAllAsRead');
   await call('NotificationsService', 'push', { message: 'Waiting', lifeTime: -1 });
   await button('Waiting').waitFor();
-  await item('Studio Mode').click();
-  await poll(readPlace).toBe('footer');
+  expect(await findRefusal()).toBe('footer');
   await button('Waiting').waitFor();
 
   await call('NotificationsService', 'setSettings', { enabled: false });
-  await item('Studio Mode').click();
-  await poll(readPlace).toBe('top');
+  expect(await findRefusal()).toBe('top');
   await call('NotificationsService', 'setSettings', { enabled: true });
   expect(await read('TransitionsService', 'state.studioMode')).toBe(false);
 });
