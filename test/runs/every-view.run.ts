@@ -78,6 +78,7 @@ test('every service starts', async () => {
   }
 });
 
+// Some eighty windows and pages, one after another.
 test('every view of the registry shows itself', async () => {
   const shown = new Set(partsOfOthers);
 
@@ -150,7 +151,7 @@ test('every view of the registry shows itself', async () => {
     await expectView(name, await studio.page(windowId));
     await call('WindowsService', 'closeOneOffWindow', windowId);
   }
-});
+}, 240_000);
 
 test('the studio ends in order, and has told of no error', async () => {
   await studio.close();
