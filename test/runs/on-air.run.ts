@@ -48,10 +48,12 @@ const patiently = { timeout: 20_000 };
 const reaches = (statuses: Record<string, string>) =>
   expect.poll(() => read('StreamingService', 'state'), patiently).toMatchObject(statuses);
 
-const readSeconds = async () => {
-  const since = await read<string>('StreamingService', 'state.recordingStatusTime');
-  return (Date.now() - Date.parse(since)) / 1000;
-};
+/** Of the recording, by the clock that times the markers. */
+const readSeconds = () =>
+  read<number>(
+    'StreamingService',
+    `actions.return.getTimeInState('recording').then(ms => ms / 1000)`,
+  );
 
 async function recordsFor(seconds: number) {
   const end = (await readSeconds()) + seconds;
@@ -63,6 +65,13 @@ const readWarnings = () =>
     'NotificationsService',
     `views.getUnread().filter(n => n.subType === 'DISCONNECTED').map(n => n.message)`,
   );
+
+/** Gives the seconds between which it was set. */
+async function setMarker(number: number) {
+  const start = await readSeconds();
+  await controls.setMarker(number);
+  return [start, await readSeconds()];
+}
 
 /** Oldest first. */
 const readHistory = () =>
@@ -128,33 +137,31 @@ test('stream, recording and replay buffer run together, and keep the display awa
   expect(await isDisplayAsleep()).toBe(false);
   expect(studio.processes.filter(({ command }) => command.includes(key))).toEqual([]);
 
+  const readSavingTime = () => read('StreamingService', 'state.replayBufferStatusTime');
+  const start = await readSavingTime();
   await controls.saveReplay();
-  const replay = await waitFor('the replay', () =>
-    readdirSync(videos).find(name => name.startsWith('Clip')),
-  );
+  await expect.poll(readSavingTime, patiently).not.toBe(start);
   await reaches({ replayBufferStatus: 'running' });
+  const replay = readdirSync(videos).find(name => name.startsWith('Clip'))!;
   expect(await expectExampleScene(join(videos, replay))).toBeGreaterThan(2);
 });
 
 test('a lost server leaves the recording running, and gets the stream when it is back', async () => {
   await server.kill();
   await reaches({ streamingStatus: 'reconnecting', recordingStatus: 'recording' });
-  expect(await readWarnings()).toEqual(['Stream has disconnected, attempting to reconnect.']);
+  await expect.poll(readWarnings).toEqual(['Stream has disconnected, attempting to reconnect.']);
   await server.run();
   await reaches({ streamingStatus: 'live', recordingStatus: 'recording' });
   expect(await readWarnings()).toEqual([]);
 });
 
 test('the end of the stream ends all; each file of the recording has its own markers', async () => {
-  const before = await readSeconds();
-  await controls.setMarker(1);
-  const after = await readSeconds();
+  const firstMark = await setMarker(1);
   await recordsFor(1);
   await controls.splitFile();
   await waitFor('the first file', async () => (await readHistory()).length === 1);
   await recordsFor(1);
-  await controls.setMarker(2);
-  const end = await readSeconds();
+  const secondMark = await setMarker(2);
   await controls.endStream();
   await reaches({
     streamingStatus: 'offline',
@@ -170,9 +177,10 @@ test('the end of the stream ends all; each file of the recording has its own mar
   const [firstLength] = await Promise.all(files.map(expectExampleScene));
   const [first, second] = files.map(readMarkers);
   expect([...first, ...second].map(({ label }) => label)).toEqual(['"Marker 1"', '"Marker 2"']);
-  expect(first[0].second).toBeGreaterThanOrEqual(Math.floor(before));
-  expect(first[0].second).toBeLessThanOrEqual(after);
-  expect(Math.abs(second[0].second - (end - firstLength))).toBeLessThan(2);
+  expect(first[0].second).toBeGreaterThanOrEqual(Math.floor(firstMark[0]));
+  expect(first[0].second).toBeLessThanOrEqual(firstMark[1]);
+  expect(second[0].second + firstLength).toBeGreaterThan(secondMark[0] - 2);
+  expect(second[0].second + firstLength).toBeLessThan(secondMark[1] + 2);
 
   const streamed = await server.recordings(key);
   expect(streamed).toHaveLength(2);
