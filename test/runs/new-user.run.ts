@@ -6,7 +6,7 @@ import { makeFolder } from 'test/helpers/folder';
 import { waitForEditor } from 'test/helpers/login';
 import { MouseUser } from 'test/helpers/mouse-user';
 import { screenOf } from 'test/helpers/screen';
-import { RunningStudio } from 'test/helpers/studio';
+import { RunningStudio, waitFor } from 'test/helpers/studio';
 import { noService } from 'test/stand-ins/online-services';
 import { RtmpServer } from 'test/stand-ins/rtmp-server';
 import { sleep } from 'util/time';
@@ -76,9 +76,8 @@ test.each([
       .waitFor();
     await press('Stop Recording');
     await reaches({ recordingStatus: 'offline' });
-    const [{ filename }] = await read<{ filename: string }[]>(
-      'RecordingMode',
-      'views.sortedRecordings',
+    const filename = await waitFor('the file', () =>
+      read<string | undefined>('RecordingMode', 'views.sortedRecordings[0]?.filename'),
     );
     expect(await inspectFilm(filename)).toMatchObject({ rate: 30 });
 
