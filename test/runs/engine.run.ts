@@ -116,9 +116,9 @@ const expectedColors = [
   { what: 'nothing where it was cropped', x: 500, y: 270, color: blue },
 ];
 
-/** The colours that differ from what the scene should show, in the middle of the file. */
-async function findWrongColors(path: string) {
-  const colorAt = await readPicture(path, 1.5);
+/** The colours that differ from what the scene should show, at that second of the file. */
+async function findWrongColors(path: string, second: number) {
+  const colorAt = await readPicture(path, second);
   return expectedColors.flatMap(({ what, x, y, color }) => {
     const [r, g, b] = colorAt(x, y);
     const distance = Math.max(Math.abs(r - color.r), Math.abs(g - color.g), Math.abs(b - color.b));
@@ -139,6 +139,7 @@ test('one scene is recorded, streamed and kept as a replay at the same time', as
   setValue('Stream', 'key', 'show');
   NodeObs.OBS_service_setVideoInfo(context, 'horizontal');
 
+  const startTime = performance.now();
   NodeObs.OBS_service_startStreaming();
   await signalled('streaming', 'start');
   NodeObs.OBS_service_startRecording();
@@ -154,6 +155,7 @@ test('one scene is recorded, streamed and kept as a replay at the same time', as
   NodeObs.OBS_service_stopStreaming(false);
   await signalled('streaming', 'stop');
   await signalled('replay-buffer', 'stop');
+  const duration = (performance.now() - startTime) / 1000;
   expect(signals.filter(({ code }) => code !== 0)).toEqual([]);
 
   const [streamed] = await server.recordings('show');
@@ -166,12 +168,13 @@ test('one scene is recorded, streamed and kept as a replay at the same time', as
     const found = await inspectFilm(path);
     expect(found, name).toMatchObject({ codecs: ['h264', 'aac'], size: [width, height] });
     expect(found.length, `length of ${name}`).toBeGreaterThan(seconds - 0.5);
-    expect(found.length, `length of ${name}`).toBeLessThan(seconds + 6);
+    expect(found.length, `length of ${name}`).toBeLessThan(duration + 1);
     const missing = Math.abs(found.frames - found.length * frameRate);
     // A busy machine loses frames, but none that the engine doesn't own up to.
     const counted = Global.laggedFrames + context.skippedFrames;
     expect(missing, `frames of ${name}`).toBeLessThan(frameRate + counted);
-    expect(await findWrongColors(path), name).toEqual([]);
+    // On a busy machine the film takes a while to begin.
+    expect(await findWrongColors(path, found.length - 1), name).toEqual([]);
   }
   expect(readdirSync(folder).filter(name => name.endsWith('.mkv'))).toHaveLength(2);
 });
