@@ -68,11 +68,16 @@ test('the echo of the last save counts, also when a later one fails; so does a c
   expect([shown.slice(3), poll.state.pendingRequests]).toEqual([[4], 0]);
 });
 
-test('without an echo the settings are fetched again', async () => {
-  const { poll, shown } = await startPoll();
+test('without an echo the settings are fetched again, and who asks meanwhile gets the new ones', async () => {
+  const { poll, online, shown } = await startPoll();
   await poll.fetchData();
   await poll.saveSettings({ fade_time: 1 });
-  await vi.waitFor(() => expect(shown).toEqual([10, 1]), 20_000);
+  const answer = online.hold(`GET ${api}/polls`);
+  await answer.arrived;
+  const fetched = poll.fetchData();
+  answer.release();
+  expect((await fetched).settings.fade_time).toBe(1);
+  expect(shown).toEqual([10, 1]);
   expect(poll.state.pendingRequests).toBe(0);
 }, 40_000);
 

@@ -66,6 +66,8 @@ export abstract class WidgetSettingsService extends StatefulService<WidgetSettin
   private appliedEcho?: WidgetSettings;
   private savesUnderWay = 0;
   private echoTimer?: ReturnType<typeof setTimeout>;
+  /** Of settings that may have changed while nobody could tell. Never rejects. */
+  private renewal: Promise<void> = Promise.resolve();
 
   getApiSettings(): WidgetApiSettings {
     return getWidgetApi(this.type, this.getHost(), this.getWidgetToken() ?? '');
@@ -103,6 +105,7 @@ export abstract class WidgetSettingsService extends StatefulService<WidgetSettin
   }
 
   async fetchData(): Promise<WidgetData> {
+    await this.renewal;
     return this.state.data ?? this.loadData();
   }
 
@@ -257,20 +260,26 @@ export abstract class WidgetSettingsService extends StatefulService<WidgetSettin
     }
   }
 
-  /** The settings may have changed while nobody could tell. An editor would save the old ones over them. */
   private catchUp() {
     this.changedElsewhere.next('settings');
-    if (!this.state.data) return;
-    this.loadData().catch(failure => {
-      warnOfFailure(`${this.serviceName} is out of date`, failure);
-      this.onWidgetThemeChange();
-    });
+    this.renew(() => this.onWidgetThemeChange());
   }
 
   private giveUpEchoes() {
     this.SET_PENDING_REQUESTS(0);
+    this.renew();
+  }
+
+  /** An editor would save the old ones over the new. */
+  private renew(onFailure = () => {}) {
     if (!this.state.data) return;
-    this.loadData().catch(failure => warnOfFailure(`${this.serviceName} is out of date`, failure));
+    this.renewal = this.loadData().then(
+      () => {},
+      failure => {
+        warnOfFailure(`${this.serviceName} is out of date`, failure);
+        onFailure();
+      },
+    );
   }
 
   private forgetAccount() {
