@@ -19,7 +19,8 @@ const listCategories = () =>
 const setCategoryName = (category: SettingsCategory) =>
   Services.NavigationService.actions.setSettingsNavigation(category);
 
-const done = () => Services.WindowsService.actions.closeChildWindow();
+/** Only this window: on a slow machine another can have taken its place since the click. */
+const done = () => Services.WindowsService.actions.closeChildWindow('Settings');
 
 /** The window of all settings. Its pages store each change themselves. */
 export default function Settings() {
