@@ -10,7 +10,6 @@ import {
 import type { HighlighterClip } from 'services/highlighter/models';
 import Timecode from 'smpte-timecode';
 import { ClipsPage, installFileDialog } from 'test/helpers/clips-page';
-import { Dialog } from 'test/helpers/dialog';
 import { type PrivateDisplay, startDisplay } from 'test/helpers/display';
 import { answerBox, dismissTips, dropFiles } from 'test/helpers/editor';
 import { makeFolder } from 'test/helpers/folder';
@@ -96,6 +95,8 @@ beforeAll(async () => {
   await dismissTips(studio);
   online.account.link('youtube', 'qmid');
   main = await logInWithTwitch(studio);
+  // A dozen programs run one after another until a recording has its clips.
+  main.setDefaultTimeout(60_000);
   await call('VideoSettings', 'setSettings', {
     baseWidth: 320,
     baseHeight: 180,
@@ -197,10 +198,9 @@ test('a dropped recording of 29.97 frames a second keeps its frames too', async 
     picture: `color=gray:s=64x36:r=30000/1001,${flash(101, 'lime')},${flash(2107, 'yellow')}`,
   });
   await dropFiles(main, [path, markersFile], { x: 600, y: 300 });
-  const dialog = await Dialog.find(studio, 'main');
   await main.getByPlaceholder('Set a title for your recording').fill('Why: not?');
   expect(await button('Find game highlights').isDisabled()).toBe(true);
-  await dialog.field('Select game played in recording').fill('valo');
+  await main.getByRole('combobox', { name: 'Select game played in recording' }).fill('valo');
   await main.locator('[data-option-label=VALORANT]').click();
   await button('Find game highlights').click();
   await cardOf('Why not').getByText('🏆 1 win').waitFor();
