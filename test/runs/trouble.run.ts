@@ -84,6 +84,8 @@ test('a choked stream warns in the footer, and the troubleshooter offers the rem
 
   await dialog.button('End Stream').click();
   await poll(() => read('StreamingService', 'state.streamingStatus')).toBe('offline');
+  // After two minutes the same warning would come again.
+  await call('TroubleshooterService', 'setSettings', { droppedEnabled: false });
   await poll(() => dialog.field('Video Bitrate').isEnabled()).toBe(true);
   await dialog.type('Video Bitrate', '1200');
   await dialog.page.keyboard.press('Tab');
