@@ -28,6 +28,8 @@ async function start(folder?: string) {
   };
   studio = new RunningStudio({ folder, environment: { ...devices, NODE_OPTIONS } });
   preview = await Preview.find(studio);
+  // Until it has gone, the loading view tints the picture.
+  await preview.page.locator('#mainWrapper > .fade-leave').waitFor({ state: 'detached' });
 }
 
 beforeAll(async () => {
@@ -62,14 +64,7 @@ const readBoxes = () =>
   evaluate<string[]>(`return get('MessageBoxes').state.boxes.map(box => box.message)`);
 
 async function killAndStartAgain() {
-  const { processes } = studio;
-  for (const { pid } of processes) {
-    try {
-      process.kill(pid, 'SIGKILL');
-    } catch {
-      // It has followed the one before.
-    }
-  }
+  const processes = studio.signalAll('SIGKILL');
   await waitFor('the end', () => !processes.some(isRunning));
   await start(studio.folder);
 }
