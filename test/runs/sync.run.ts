@@ -68,6 +68,13 @@ test(
     const file = await paint(join(makeFolder(), 'picture.png'), 'red', '400x400');
     const [first, second] = await Promise.all([startComputer(online), startComputer(online)]);
     const collections = 'SceneCollectionsService';
+    const reachesTheServer = (x: number) =>
+      expect
+        .poll(async () => {
+          await first.ask(collections, 'actions.return.safeSync()');
+          return online.collections.all[1]?.data;
+        }, patiently)
+        .toContain(`"x": ${x}`);
 
     await first.logIn();
     await first.ask(collections, `actions.return.create({ name: 'Show' })`);
@@ -82,6 +89,8 @@ test(
       .toBe(1);
     await first.moveThePicture(100);
     await first.showsThePicture(100);
+    // At its end the studio waits only briefly for a slow server.
+    await reachesTheServer(100);
     await first.close();
 
     // The second computer has no such file.
@@ -99,13 +108,7 @@ test(
     await second.close();
     comeBack();
 
-    // The server has the one of the first before the second starts again.
-    await expect
-      .poll(async () => {
-        await first.ask(collections, 'actions.return.safeSync()');
-        return online.collections.all[1].data;
-      }, patiently)
-      .toContain('"x": 700');
+    await reachesTheServer(700);
     await second.startAgain();
     const ownName = `Show (edited on ${hostname()})`;
     await expect.poll(names, patiently).toEqual(['Show', ownName, 'Scenes']);
