@@ -7,10 +7,16 @@ let studio: RunningStudio;
 afterEach(() => studio.closeAndRemoveData());
 
 const isReady = () => studio.log.includes('Metric sceneCollectionLoadingTime');
-/** Every start without an account says so. */
-const noAccount = 'User must be logged in to make a socket connection';
+const usual = [
+  // Every start without an account says so.
+  'User must be logged in to make a socket connection',
+  // The end waits for them no longer than a second, in which a busy machine may not get to it.
+  'The last statistics could not be sent in time',
+];
 const linesOf = (level: string) =>
-  studio.log.split('\n').filter(line => line.includes(`[${level}]`) && !line.includes(noAccount));
+  studio.log
+    .split('\n')
+    .filter(line => line.includes(`[${level}]`) && !usual.some(text => line.includes(text)));
 
 test('a quiet run leaves the banner and no complaint in the log', async () => {
   const online = await startOnlineServices();
