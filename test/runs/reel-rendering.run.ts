@@ -323,9 +323,13 @@ describe('an export that does not come to its end leaves the target as it was', 
     return started;
   }
 
-  function kill(pattern: RegExp) {
-    const victims = running().filter(({ command }) => pattern.test(command));
-    expect(victims).not.toEqual([]);
+  /** The shell that plays ffmpeg may still be at its first lines. */
+  async function kill(pattern: RegExp) {
+    const victims = await patiently(() => {
+      const found = running().filter(({ command }) => pattern.test(command));
+      expect(found).not.toEqual([]);
+      return found;
+    });
     for (const { id } of victims) process.kill(id, 'SIGKILL');
   }
 
@@ -353,7 +357,7 @@ describe('an export that does not come to its end leaves the target as it was', 
     const { ended } = await startStalled(
       victim.endsWith('coder') ? { ...cube, type: 'fade' } : cube,
     );
-    kill(pattern);
+    await kill(pattern);
     const record = await ended;
     expect(record).toMatchObject({ exporting: false, exported: false });
     expect(record.error).toContain(error);
