@@ -60,7 +60,11 @@ async function addFromShowcase(kind: string) {
   await chooseInShowcase(studio, kind);
   await dialog.field('Please enter the name of the source').press('Enter');
   await dialog.page.locator('.display').waitFor();
-  return ask<string>('WindowsService', 'state.child.queryParams.sourceId');
+  // The main window may hear of the dialog a little later.
+  return studio.evaluate<string>(
+    'child',
+    `sm.getResource('WindowsService').state.child.queryParams.sourceId`,
+  );
 }
 
 /** 400 by 400: green at the left, orange at the right. */
