@@ -10,15 +10,12 @@ test('recording and replay buffer take only the orders that fit their state', as
     streaming.splitFile();
     return takeOrders();
   };
-  expect(['start', 'stopping', 'stop', 'starting'].map(tryRecording)).toEqual([
+  expect(['starting', 'start', 'stopping', 'stop'].map(tryRecording)).toEqual([
+    [],
     ['stopRecording', 'splitFile'],
     [],
     ['startRecording'],
-    [],
   ]);
-  // The order that came too early for the engine is carried out.
-  recording('start');
-  expect(takeOrders()).toEqual(['stopRecording']);
 
   vi.spyOn(obs.NodeObs, 'OBS_service_getLastReplay').mockReturnValue('/videos/replay.mp4');
   const statuses = collect(streaming.replayBufferStatusChange);

@@ -311,7 +311,7 @@ export class StreamingService extends StatefulService<StreamingServiceState> {
 
   /** Does nothing while the recording starts or stops. */
   toggleRecording() {
-    if (this.isRecording) this.stopRecording();
+    if (this.state.recordingStatus === ERecordingState.Recording) this.stopRecording();
     else this.startRecording();
   }
 

@@ -46,6 +46,8 @@ test('a recording is started and stopped by keyboard alone; a double press count
   const user = await KeyboardUser.at(studio, 'main');
   await user.tabTo('Start Recording');
   await user.press('Enter');
+  // One that still starts takes no order.
+  await reaches({ recordingStatus: 'recording' });
   await footer()
     .getByText(/^00:00:\d\d$/)
     .waitFor();
