@@ -86,7 +86,7 @@ test('a row of the advanced audio window follows the state, also after an undo',
   await offset.fill('6000');
   await row.getByRole('switch', { name: 'Use Device Timestamps' }).click();
   await row.getByRole('switch', { name: 'Use Device Timestamps', checked: true }).waitFor();
-  expect(await call('AudioService', `${record}.syncOffset`)).toBe(-950);
+  await becomes('AudioService', `${record}.syncOffset`, -950);
   await call('EditorCommandsService', 'undo()');
   await row.getByRole('switch', { name: 'Use Device Timestamps', checked: false }).waitFor();
   await call('EditorCommandsService', 'undo()');

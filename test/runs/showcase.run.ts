@@ -97,7 +97,7 @@ test('a source is found, named and added once; the next time it is offered again
   );
   await dialog.getByText('Settings for Color Block').waitFor();
   await button('Add Source').waitFor({ state: 'detached' });
-  expect(await itemNames()).toEqual(['Color Block']);
+  await soon(itemNames).toEqual(['Color Block']);
 
   await chooseInShowcase(studio, 'Color Block');
   await dialog.getByRole('switch').click();
