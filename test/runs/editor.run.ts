@@ -139,6 +139,8 @@ test('the meter follows the fader, and so does the recording', async () => {
     `setSettingsPatch(${JSON.stringify({ Output: { FilePath: folder } })})`,
   );
   await page.getByText('REC', { exact: true }).click();
+  const readStatus = () => read('StreamingService', 'state.recordingStatus');
+  await expect.poll(readStatus, patiently).toBe('recording');
   await page.getByText(/00:00:(0[2-9]|[1-5]\d)/).waitFor();
   await page.getByText('REC', { exact: true }).click();
   const recording = await waitFor('the file', () =>
