@@ -95,8 +95,11 @@ test('safe mode tells of a refusal, then empties the feed, and is switched off a
   await dialog.page.getByLabel('Automatically disable Safe Mode').click();
   await dialog.type('Minutes', '15');
   online.fail(`POST ${api}/safemode`, 500, 1);
-  await dialog.button('Activate').click();
-  await dialog.page.getByText('Something went wrong enabling Safe Mode').waitFor();
+  // A message stays for a few seconds only: look for it before causing it.
+  await Promise.all([
+    dialog.page.getByText('Something went wrong enabling Safe Mode').waitFor(),
+    dialog.button('Activate').click(),
+  ]);
   await dialog.page.getByRole('button', { name: /Activate$/ }).click();
   await dialog.closed();
   expect(online.feed.safeMode.data).toMatchObject({ enable_timer: true, time_in_minutes: 15 });

@@ -123,8 +123,11 @@ test('the footer fires test alerts, and says when one is refused', async () => {
   await tip.click();
   await soon(() => online.widgets.alerts).toEqual(['donation']);
   online.fail(/\/test\/bits$/, 500);
-  await dialog.button('Bits', footer).click();
-  await main.getByText('The test alert could not be sent.').waitFor();
+  // A message stays for a few seconds only: look for it before causing it.
+  await Promise.all([
+    main.getByText('The test alert could not be sent.').waitFor(),
+    dialog.button('Bits', footer).click(),
+  ]);
   await link.click();
   await tip.waitFor({ state: 'detached' });
 });

@@ -15,7 +15,7 @@ let window: GoLiveWindow;
 let dialog: Dialog;
 
 const form = (platform: string) => window.page.locator(`[data-name=${platform}-settings]`);
-const sees = (text: string) => window.page.getByText(text).first().waitFor();
+const sees = (text: string) => window.page.getByText(text).first().waitFor({ timeout: 50_000 });
 const pick = (label: string) =>
   window.page.locator(`[data-option-label^="${label}"]:visible`).click();
 
@@ -141,9 +141,9 @@ test('without its login, Facebook keeps no other platform from a new title, and 
   expect(await form('facebook').count()).toBe(0);
   await form('youtube').getByText('Last choice (').waitFor();
   await dialog.field('Title').first().fill('After the break');
-  await dialog.button('Update').click();
+  // A message stays for a few seconds only: look for it before causing it.
+  await Promise.all([sees('Successfully updated'), dialog.button('Update').click()]);
   await expect.poll(() => online.twitch.channel.title, patiently).toBe('After the break');
-  await sees('Successfully updated');
   await openForms();
   await dialog.button('Link Facebook Again').click();
   const main = await studio.page('main');

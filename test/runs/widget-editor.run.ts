@@ -134,8 +134,8 @@ test('a change from elsewhere is shown, but replaces no edit; a refused save is 
   await saved();
 
   online.fail(`POST ${api}/alertbox`, { status: 400, body: { message: 'Too slow' } }, 1);
-  await raise('Global Alert Delay');
-  await see('Too slow');
+  // A message stays for a few seconds only: look for it before causing it.
+  await Promise.all([see('Too slow'), raise('Global Alert Delay')]);
   await soon(delay).toBe('6');
 });
 

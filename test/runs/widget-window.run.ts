@@ -85,8 +85,11 @@ test('an alert box is added and styled; what was not touched stays, and a revert
   await expect.poll(() => online.widgets.alerts, patiently).toEqual(['donation']);
   expect(await dialog.button('Follow').getAttribute('aria-current')).toBe('true');
   online.fail(/\/test\/donation$/, 500, 1);
-  await dialog.button('Play Alert').first().click();
-  await dialog.page.getByText('The test alert could not be sent.').waitFor();
+  // A message stays for a few seconds only: look for it before causing it.
+  await Promise.all([
+    dialog.page.getByText('The test alert could not be sent.').waitFor(),
+    dialog.button('Play Alert').first().click(),
+  ]);
 
   await click('Cheer (Bits)');
   await dialog.type('Message Template', 'Thanks!');
@@ -132,8 +135,10 @@ test('the code window saves the chosen alert’s code over the settings as they 
   await editor.button('Revert Changes').waitFor({ state: 'hidden' });
 
   await writeCode(editor, 'Custom Fields', '{"one": ');
-  await editor.button('Save').click();
-  await editor.page.getByText('Invalid JSON').waitFor();
+  await Promise.all([
+    editor.page.getByText('Invalid JSON').waitFor(),
+    editor.button('Save').click(),
+  ]);
   await editor.page.locator('button.icon-close').click();
   await answerBox(editor.page, 'Your code is not saved', 'Cancel');
   const main = await studio.page('main');
