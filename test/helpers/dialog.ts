@@ -21,9 +21,7 @@ export class Dialog {
   ) {}
 
   static async find(studio: RunningStudio, windowId = 'child') {
-    const page = await studio.page(windowId);
-    page.setDefaultTimeout(20_000);
-    return new Dialog(studio, page);
+    return new Dialog(studio, await studio.page(windowId));
   }
 
   /** Not that of a view on its way out, which takes no more clicks. */

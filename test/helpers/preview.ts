@@ -32,8 +32,11 @@ export class Preview {
           .catch(() => null),
       startTime,
     );
+    const page = await studio.page('main');
+    // Until it has gone, the loading view tints the picture.
+    await page.locator('#mainWrapper > .fade-leave').waitFor({ state: 'detached' });
     const picture = fitPicture(place, padding, canvas);
-    return new Preview(studio, await studio.page('main'), {
+    return new Preview(studio, page, {
       ...picture,
       x: place.x + picture.x,
       y: place.y + picture.y,

@@ -28,8 +28,6 @@ async function start(folder?: string) {
   };
   studio = new RunningStudio({ folder, environment: { ...devices, NODE_OPTIONS } });
   preview = await Preview.find(studio);
-  // Until it has gone, the loading view tints the picture.
-  await preview.page.locator('#mainWrapper > .fade-leave').waitFor({ state: 'detached' });
 }
 
 beforeAll(async () => {

@@ -113,7 +113,9 @@ test('the keys do the same, and paste a file that another program has copied', a
     input: `${pathToFileURL(file)}\r\n`,
     stdio: ['pipe', 'ignore', 'ignore'],
   });
-  await waitFor('the copied file', () => execFileSync('xclip', xclip('-o'), { env }).length > 0);
+  const readCopied = async () => execFileSync('xclip', xclip('-o'), { env }).length > 0;
+  // It fails as long as the clipboard has none.
+  await waitFor('the copied file', () => readCopied().catch(() => false));
   await keyboard.press('Control+v');
   await preview.shows(50, 50, green);
 });

@@ -21,6 +21,11 @@ let main: Page;
 let dialog: Dialog;
 
 const rows = () => main.getByRole('feed').getByRole('article');
+const readSafeMode = () =>
+  studio.evaluate<{ enabled: boolean; loading: boolean }>(
+    'main',
+    `sm.getResource('RecentEventsService').state.safeMode`,
+  );
 const button = (name: string) => main.getByRole('button', { name, exact: true });
 
 beforeAll(async () => {
@@ -108,6 +113,26 @@ test('safe mode tells of a refusal, then empties the feed, and is switched off a
   await button('Safe Mode').click();
   await dialog.close('Disable Safe Mode');
   await main.getByRole('button', { name: 'Safe Mode', pressed: false }).waitFor();
+});
+
+test('a late answer to safe mode closes no dialog that was opened since', async () => {
+  await button('Safe Mode').click();
+  const answer = online.hold(`POST ${api}/safemode`);
+  await dialog.page.getByRole('button', { name: /Activate$/ }).click();
+  await answer.arrived;
+  await dialog.close();
+  await button('Popout Event Filtering Options').click();
+  const donations = dialog.page.getByRole('switch', { name: 'Donations', exact: true });
+  await donations.waitFor();
+  answer.release();
+  await waitFor('the end of the call', async () => !(await readSafeMode()).loading);
+  expect(await readSafeMode()).toMatchObject({ enabled: true });
+  await donations.click();
+  await expect.poll(() => online.feed.filters).toMatchObject({ donation: true });
+  await dialog.close('Done');
+
+  await button('Safe Mode').click();
+  await dialog.close('Disable Safe Mode');
 });
 
 test('of 5,000 events only those in sight are drawn, and newer ones push none away', async () => {

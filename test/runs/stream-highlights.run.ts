@@ -170,7 +170,9 @@ test('a stream of a supported game is recorded, handed over and cut at its marks
   }
   await button('End Stream').click();
   await main.getByRole('dialog').getByText('Fortnite').first().waitFor();
-  recording = await read('RecordingMode', 'views.sortedRecordings[0].filename');
+  recording = await waitFor('its entry in the list', () =>
+    read<string | undefined>('RecordingMode', 'views.sortedRecordings[0]?.filename'),
+  );
 
   await studio.evaluate(
     'main',

@@ -91,7 +91,8 @@ export default function SafeMode() {
     message.destroy();
     try {
       await RecentEventsService.actions.return[method]();
-      WindowsService.actions.closeChildWindow();
+      // The user may have gone on to another dialog meanwhile.
+      WindowsService.actions.closeChildWindow('SafeMode');
     } catch (failure) {
       warnOfFailure('Safe mode was not switched', failure);
       void message.error(failureText, 5);
