@@ -216,8 +216,9 @@ test('each run of a transition ends in one stop, on a later turn', async () => {
   const successor = TransitionFactory.create('fade_transition', 'fade');
   successor.startTowards(target, 50);
   await eventually(() => expect(successor.shownObject).toBe(target.sceneInput));
+  await eventually(() => expect(stops).toEqual(['fade stop', 'fade stop']));
   await sleep(20);
-  expect(stops).toEqual(['fade stop', 'fade stop']);
+  expect(stops).toHaveLength(2);
   NodeObs.RemoveTransitionCallback();
 });
 
