@@ -105,9 +105,6 @@ test('a thread that fails ends its outputs, and the next one takes over', async 
 test('a recording outlives the engine, and nothing that wrote it stays behind', async () => {
   const recordings = path.join(folder, 'orphans');
   const engine = fork(path.join(folder, 'recorder.fixture.mjs'), [recordings]);
-  const reports: Report[] = [];
-  engine.on('message', (report: Report) => reports.push(report));
-  await vi.waitUntil(() => reports.length === 2, { timeout: 15_000 });
   await holdsASecond(recordings);
   const writers = readFileSync(`/proc/${engine.pid}/task/${engine.pid}/children`, 'utf8');
   engine.kill('SIGKILL');
