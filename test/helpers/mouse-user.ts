@@ -40,6 +40,7 @@ export class MouseUser {
 
   async type(field: Locator, text: string) {
     await this.click(field);
+    await field.and(field.page().locator(':focus')).waitFor();
     await this.screen.xdotool('type', text);
   }
 

@@ -21,11 +21,6 @@ let main: Page;
 let dialog: Dialog;
 
 const rows = () => main.getByRole('feed').getByRole('article');
-const readSafeMode = () =>
-  studio.evaluate<{ enabled: boolean; loading: boolean }>(
-    'main',
-    `sm.getResource('RecentEventsService').state.safeMode`,
-  );
 const button = (name: string) => main.getByRole('button', { name, exact: true });
 
 beforeAll(async () => {
@@ -125,8 +120,9 @@ test('a late answer to safe mode closes no dialog that was opened since', async 
   const donations = dialog.page.getByRole('switch', { name: 'Donations', exact: true });
   await donations.waitFor();
   answer.release();
-  await waitFor('the end of the call', async () => !(await readSafeMode()).loading);
-  expect(await readSafeMode()).toMatchObject({ enabled: true });
+  await expect
+    .poll(() => studio.evaluate('main', `sm.getResource('RecentEventsService').state.safeMode`))
+    .toMatchObject({ enabled: true, loading: false });
   await donations.click();
   await expect.poll(() => online.feed.filters).toMatchObject({ donation: true });
   await dialog.close('Done');
