@@ -37,10 +37,10 @@ export class AudioDevices {
   private cards: Listed[] = [];
   private reading: Promise<void> = Promise.resolve();
   private nextReading: Promise<void> | null = null;
-  private isServerThere = false;
+  private hasServerGone = false;
   private nextLook: NodeJS.Timeout | undefined;
   private stopFollowing = followServer(isThere => {
-    this.isServerThere = isThere;
+    this.hasServerGone = !isThere;
     void this.refresh();
   });
 
@@ -114,7 +114,7 @@ export class AudioDevices {
   private async read() {
     const server = await readServerDevices();
     clearTimeout(this.nextLook);
-    if (!server && this.server && this.isServerThere) {
+    if (!server && this.server && !this.hasServerGone) {
       // A busy server answers late. Its devices go on meanwhile.
       this.nextLook = setTimeout(() => this.refresh(), againAfterMs).unref();
       return;
