@@ -130,15 +130,16 @@ test('a message takes the place of a notification, which comes back, and has a p
     studio.evaluate<string>(
       'main',
       `new Promise(resolve => {
-        const find = text => [...document.querySelectorAll('*')].findLast(one => one.textContent.startsWith(text));
         const look = () => {
-          const text = find('Cannot toggle Studio Mode')?.getBoundingClientRect();
+          const text = [...document.querySelectorAll('*')]
+            .findLast(one => one.textContent.startsWith('Cannot toggle Studio Mode'))
+            ?.getBoundingClientRect();
           const footer = document.querySelector('footer').getBoundingClientRect();
           if (text?.height && text.top < 100) resolve('top');
           else if (text?.height && text.top >= footer.top && text.bottom <= footer.bottom) resolve('footer');
           else requestAnimationFrame(look);
         };
-        find('Studio Mode').click();
+        document.querySelector('[role=menuitem][aria-label="Studio Mode"]').click();
         look();
       })`,
     );

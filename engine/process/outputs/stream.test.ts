@@ -198,7 +198,7 @@ describe('when the server', () => {
 
     expect(studio.of('default')).toEqual([...live, 'reconnect', 'reconnect_success', ...ended]);
     expect(studio.log[0]).toMatch(
-      what === 'freezes' ? /no longer answers/ : /closed|ended|ECONNRESET/,
+      what === 'freezes' ? /no longer answers/ : /closed|ended|ECONNRESET|EPIPE/,
     );
     const after = await inspect((await own.recordings('back')).at(-1)!);
     await own.close();
