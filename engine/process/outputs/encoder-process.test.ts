@@ -1,4 +1,4 @@
-import { expect, test } from 'vitest';
+import { expect, onTestFinished, test, vi } from 'vitest';
 import { EncoderProcess, type EncoderProcessEvents } from './encoder-process';
 import type { LentPicture } from './lent-picture';
 import { type Packet, pictureTrack, samplesInPacket } from './packets';
@@ -60,4 +60,23 @@ test('the sound beside a slow picture keeps its own times', async () => {
   for (const [index, time] of times.entries()) {
     expect(time).toBeCloseTo(times[0] + index * packetMs, 3);
   }
+});
+
+test('an encoder that stands still is given up, but not because this process stood still', () => {
+  vi.useFakeTimers({ toFake: ['setInterval', 'clearInterval'] });
+  onTestFinished(() => {
+    vi.useRealTimers();
+    vi.restoreAllMocks();
+  });
+  const ends: (string | null)[] = [];
+  const onEnd = (error: string | null) => ends.push(error);
+  new EncoderProcess(0, null, [track], { onConfigurations() {}, onPacket() {}, onEnd });
+
+  // nothing that the encoder did meanwhile is known yet when the overdue look comes
+  const afterwards = performance.now() + 60_000;
+  vi.spyOn(performance, 'now').mockReturnValue(afterwards);
+  vi.advanceTimersByTime(1000);
+  expect(ends).toEqual([]);
+  vi.advanceTimersByTime(10_000);
+  expect(ends).toEqual(['The encoder stands still']);
 });

@@ -27,7 +27,8 @@ const reorderedPictures = 2;
 const startupMs = 3000;
 const mayWait = { atStart: 60, later: 10 };
 
-const standstillMs = 10_000;
+/** Counted in looks, one a second: time in which this process itself stood still doesn't count. */
+const looksWithoutProgress = 10;
 /** Sound comes later than the picture of the same time; more than this means that it ended. */
 const soundComesWithinMs = 4000;
 
@@ -43,7 +44,7 @@ export class EncoderProcess {
 
   private waitingPictures = 0;
   private waitingWrites = 0;
-  private lastProgress = this.startedAt;
+  private looksSinceProgress = 0;
 
   private nextPicture = 0;
   /** Numbers of the pictures that went in, from the one whose time is the next decode time. */
@@ -77,7 +78,7 @@ export class EncoderProcess {
       block => this.onBlock(block),
     );
     this.command.stdout.on('data', chunk => {
-      this.lastProgress = performance.now();
+      this.looksSinceProgress = 0;
       try {
         reader.write(chunk);
       } catch (error) {
@@ -170,7 +171,7 @@ export class EncoderProcess {
     this.waitingWrites++;
     this.input.write(bytes, () => {
       this.waitingWrites--;
-      this.lastProgress = performance.now();
+      this.looksSinceProgress = 0;
       done?.();
     });
   }
@@ -199,8 +200,8 @@ export class EncoderProcess {
 
   private checkProgress() {
     const idle = this.waitingWrites === 0 && this.until === null;
-    if (idle) this.lastProgress = performance.now();
-    else if (performance.now() - this.lastProgress > standstillMs) {
+    if (idle) this.looksSinceProgress = 0;
+    else if (++this.looksSinceProgress > looksWithoutProgress) {
       this.fail('The encoder stands still');
     }
   }

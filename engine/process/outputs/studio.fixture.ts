@@ -62,7 +62,11 @@ export class TestStudio {
   async until(kind: Kind, signal: string, count = 1): Promise<Signalled> {
     const find = () =>
       this.signals.filter(({ kind: other, info }) => other === kind && info.signal === signal);
-    await vi.waitUntil(() => find().length >= count, { timeout: patienceMs, interval: 5 });
+    const came = () => find().length >= count;
+    await vi.waitUntil(came, { timeout: patienceMs, interval: 5 }).catch(() => {
+      const instead = JSON.stringify([...this.signals, ...this.log], null, 2);
+      throw new Error(`The ${kind} has not signalled ${signal} ${count} times: ${instead}`);
+    });
     return find()[count - 1];
   }
 
