@@ -89,8 +89,7 @@ export class WebPage {
     this.isClosed = true;
     this.stopRecording?.();
     if (this.quietTimer) clearTimeout(this.quietTimer);
-    const { page } = this;
-    page?.browser.send('Target.closeTarget', { targetId: page.targetId }).catch(() => {});
+    this.page?.close();
   }
 
   private async open() {
