@@ -73,7 +73,6 @@ export class DesktopPicture {
     const { waiting, compositor } = this;
     // Outputs and previews all ask for the same frame.
     if (time === this.askedAt) return this.bitmap;
-    if (time - this.askedAt > patienceMs) this.releaseBitmap();
     this.askedAt = time;
     if (waiting.length > 1 && time - waiting[0].time > longestWaitMs) waiting.shift();
     const next = waiting.shift();
