@@ -216,7 +216,7 @@ export class DesktopWindow extends NativeWindow {
    * The browser believes that a new window has the keys until it hears that they were taken. With
    * its next document it would claim them from whichever program has them.
    */
-  private tellOfLostFocus() {
+  tellOfLostFocus() {
     for (const name of ['FocusIn', 'FocusOut']) {
       const event = { name, wid: this.id, detail: betweenUnrelatedWindows };
       this.server.client.SendEvent(this.id, false, 0, event);

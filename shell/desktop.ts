@@ -123,6 +123,7 @@ export class Desktop {
     this.server.watch(wid, x11.eventMask.StructureNotify | x11.eventMask.PropertyChange);
     const window = new DesktopWindow(this.server, wid, this.holder, this.scaleFactor);
     this.windows.set(wid, window);
+    window.tellOfLostFocus();
     claim.resolve(window);
     await this.keepIcon(wid);
   }
