@@ -9,6 +9,7 @@ const atomNames = [
   '_NET_RESTACK_WINDOW',
   '_NET_WM_ICON',
   '_NET_WM_NAME',
+  '_NET_WM_DESKTOP',
   '_NET_WM_STATE',
   '_NET_WM_STATE_ABOVE',
   '_NET_WM_STATE_DEMANDS_ATTENTION',
