@@ -28,6 +28,9 @@ test('only addresses of the web reach the system, as one argument', async () => 
   const page = 'https://example.com/a?b=$(reboot)&c=;d';
   expect(await programs.openExternal(page)).toBe(true);
   expect(await readFile(opened, 'utf8')).toBe(`1: ${page}\n`);
+  // Every user of the machine reads the arguments.
+  expect(await programs.openExternal('https://example.com/a?login_token=secret')).toBe(true);
+  expect(await readFile(opened, 'utf8')).toMatch(/1: http:\/\/127\.0\.0\.1:\S+\n$/);
 
   await writeFile(opener, '#!/bin/sh\nexit 3\n');
   expect(await programs.openExternal(page)).toBe(false);

@@ -5,16 +5,12 @@ import { syncBuiltinESMExports } from 'node:module';
 import { type AddressInfo, connect, createServer, type Socket } from 'node:net';
 import { afterEach, expect, onTestFinished, test, vi } from 'vitest';
 import { isFromOwnUser } from './connection-owner';
+import { meetStranger, stranger } from './stranger.fixture';
 
 afterEach(() => {
   vi.restoreAllMocks();
   syncBuiltinESMExports();
 });
-
-/** Root can play another user; everybody else is one for a studio of another. */
-const isRoot = process.getuid!() === 0;
-const stranger = isRoot ? { uid: 65534, gid: 65534 } : {};
-const meetStranger = () => isRoot || vi.spyOn(process, 'getuid').mockReturnValue(1);
 
 async function listen() {
   const server = createServer().listen(0, '127.0.0.1');

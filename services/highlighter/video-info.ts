@@ -1,5 +1,6 @@
 import { execFile } from 'node:child_process';
 import { promisify } from 'node:util';
+import { refuseDisguisedPlaylist } from 'util/playlists';
 import { needsToneMapping } from 'util/tone-mapping';
 import { FFPROBE_EXE } from './constants';
 import { asFile } from './ffmpeg';
@@ -24,6 +25,7 @@ async function probe(path: string) {
     ['-v', 'error', '-show_streams', '-show_format', '-of', 'json', asFile(path)],
     { timeout: timeLimitMs, maxBuffer: 8 * 2 ** 20 },
   );
+  await refuseDisguisedPlaylist(path);
   const { streams = [], format }: { streams?: ProbedStream[]; format?: { duration?: string } } =
     JSON.parse(stdout);
   return {

@@ -204,6 +204,12 @@ test('assets of one name are kept apart, and a changed one is replaced under its
   }
   const contents = () => paths.map(path => readFileSync(path, 'utf8'));
 
+  files['plain/list.webm'] = '#EXTM3U\n/home/me/private.mp4';
+  const list = { name: 'List', url: 'list.webm' };
+  await expect(new SceneTransitionsModule().createTransition(context, list)).rejects.toThrow(
+    'a list of other files',
+  );
+
   files['plain/a/wipe.webm'] = 'new';
   online.fail('GET /apps/plain/b/wipe.webm', 500, 1);
   await expect(assets.updateAppAssets('plain')).rejects.toBeDefined();

@@ -36,10 +36,13 @@ afterAll(async () => {
   rmSync(folder, { recursive: true });
 });
 
-const decoders = () => {
-  const children = readFileSync(`/proc/self/task/${process.pid}/children`, 'utf8').split(' ');
-  return children.filter(Boolean).length;
-};
+const children = () =>
+  readFileSync(`/proc/self/task/${process.pid}/children`, 'utf8').split(' ').filter(Boolean);
+const decoders = () => children().length;
+const commandLines = () =>
+  children()
+    .map(id => readFileSync(`/proc/${id}/cmdline`, 'utf8'))
+    .join();
 const main = (colour: number[]) => ['red', 'green', 'blue'][colour.indexOf(Math.max(...colour))];
 
 test('a shown file plays with its sound, ends, and starts again when it becomes active', async () => {
@@ -234,7 +237,7 @@ test('a camera on the network is shown whenever it is there, however often it wa
   const first = await switchOn('red', '160x90');
   const { port } = first;
   await first.switchOff();
-  const input = `http://127.0.0.1:${port}/live.ts`;
+  const input = `http://admin:password@127.0.0.1:${port}/live.ts`;
   studio.input(40, 'ffmpeg_source', { is_local_file: false, input, looping: true });
   studio.scene(41, [{ source: 40 }]);
   studio.program(41);
@@ -252,6 +255,8 @@ test('a camera on the network is shown whenever it is there, however often it wa
     const camera = await switchOn(colour, `${width}x${height}`, port);
     await waitFor(colour);
     expect(studio.sizeOf(40)).toMatchObject({ width, height });
+    // Other users of the machine read them.
+    expect(commandLines()).not.toContain('password');
     await camera.switchOff();
     await waitFor('black');
   }

@@ -266,6 +266,7 @@ test('nothing of an archive names a file outside of it, and what is unknown cost
   const secret = write('secret.png');
   const settings = { read_from_file: true, file: secret, custom_font: secret, input: secret };
   const page = { is_local_file: true, local_file: secret, url: `file://${secret}` };
+  const camera = { ...settings, is_local_file: false, input: 'http://192.168.0.2/camera' };
   const filters = [
     { name: 'Unknown', type: 'hologram_filter' },
     { name: 'Mask', type: 'mask_filter', settings: { image_path: secret, stretch: true } },
@@ -279,7 +280,7 @@ test('nothing of an archive names a file outside of it, and what is unknown cost
     slot('Game', node('GameCaptureNode', { placeholderFile: '../evil (1)/secret.png' })),
     slot('Future', node('HologramNode', {})),
     slot('Text', node('TextNode', { settings }), { filters }),
-    slot('Film', node('VideoNode', { settings, filename: 'own.png' })),
+    slot('Film', node('VideoNode', { settings: camera, filename: 'own.png' })),
     slot('Widget', node('WidgetNode', { type: 0, settings: page })),
   ];
   const stinger = { type: 'obs_stinger_transition', settings: { path: secret }, filename: secret };
@@ -291,6 +292,7 @@ test('nothing of an archive names a file outside of it, and what is unknown cost
       .map(({ name }) => name),
   ).toEqual(['Widget', 'Film', 'Text', 'Playlist']);
   expect(existsSync(String(settingsOf('Playlist').local_file))).toBe(false);
+  expect(settingsOf('Film').is_local_file).toBe(true);
   expect(await studio.serialize()).not.toContain('secret');
   expect(studio.filters.getFilters(item('Text').sourceId)).toMatchObject([
     { name: 'Mask', settings: { image_path: '', stretch: true } },
