@@ -1,8 +1,9 @@
 import { realpath, stat } from 'node:fs/promises';
 import type { IncomingMessage, ServerResponse } from 'node:http';
-import { isAbsolute } from 'node:path';
+import { dirname, isAbsolute } from 'node:path';
 import { lookup } from 'mime-types';
 import send from 'send';
+import { askDisk } from 'util/ask-disk';
 
 /**
  * A player that has enough stops reading and keeps its connection. The browser has six for all
@@ -38,8 +39,11 @@ export async function sendLocalFile(
 async function findMedia(encodedPath: string) {
   const named = decodeURIComponent(encodedPath);
   if (!isAbsolute(named)) return null;
-  // A link can give any file the name of a picture.
-  const path = await realpath(named);
-  const type = lookup(path) || '';
-  return /^(image|audio|video)\//.test(type) && (await stat(path)).isFile() ? { path, type } : null;
+  return askDisk(dirname(named), async () => {
+    // A link can give any file the name of a picture.
+    const path = await realpath(named);
+    const type = lookup(path) || '';
+    const isMedia = /^(image|audio|video)\//.test(type) && (await stat(path)).isFile();
+    return isMedia ? { path, type } : null;
+  });
 }

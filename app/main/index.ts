@@ -6,6 +6,7 @@ import { runUpdateSteps } from 'app/updater';
 import { bundleUpdater } from 'app/updater/bundle-updater';
 import type { UpdateContext } from 'app/updater/context';
 import { hasSilentBus } from 'util/desktop/session-bus';
+import { endProcess } from 'util/end-process';
 import { banner, productName, publishManifest } from './build-info';
 import { showErrorBox } from './error-box';
 import { applicationFolder, clearSwitch, findFolders } from './folders';
@@ -61,7 +62,7 @@ const context: UpdateContext = {
   argv: process.argv,
   folders,
   log,
-  exit: () => void log.flush().then(() => process.exit()),
+  exit: () => void log.flush().then(endProcess),
 };
 
 /** Else the browser would never open a window. */
@@ -78,8 +79,8 @@ const startApp = async () => {
   // A run with its own data is a test, and leaves the user's desktop alone.
   if (process.env.TARVO_CACHE_DIR) return;
   // A link opens the same build as this one, without the starter that chose it.
-  const { BUILD_MODE = 'development', TARVO_HOSTS, TARVO_APPS } = process.env;
-  const environment = { BUILD_MODE, TARVO_HOSTS, TARVO_APPS };
+  const { BUILD_MODE = 'development', TARVO_HOSTS, TARVO_APPS, UV_THREADPOOL_SIZE } = process.env;
+  const environment = { BUILD_MODE, TARVO_HOSTS, TARVO_APPS, UV_THREADPOOL_SIZE };
   const command = [process.execPath, process.argv[1]];
   registerLinkHandler({ command, environment, folder: userData }, log.error);
 };

@@ -8,6 +8,7 @@ import type { StartRecord } from 'shell/client/ipc';
 import { createShell, type Shell } from 'shell/index';
 import { WorkerProcess } from 'shell/worker-process';
 import { ownWindowClass } from 'util/desktop/windows';
+import { endProcess } from 'util/end-process';
 import { productName } from './build-info';
 import { CrashLog } from './crash-log';
 import { type ErrorBox, showErrorBox } from './error-box';
@@ -142,7 +143,7 @@ export class Studio {
     process.on('unhandledRejection', error => this.onUncaught(error));
     for (const signal of ['SIGINT', 'SIGTERM', 'SIGHUP'] as const) {
       process.on(signal, () => {
-        if (this.hasEnded) process.exit();
+        if (this.hasEnded) void endProcess();
         // The terminal was closed, and nobody thinks of the stream.
         if (signal === 'SIGHUP' && this.hub.hasOutput) return;
         this.end();
@@ -320,6 +321,6 @@ export class Studio {
       const command = [...process.execArgv, process.argv[1], ...this.restartArguments];
       spawn(process.execPath, command, { stdio: 'inherit', detached: true }).unref();
     }
-    process.exit();
+    await endProcess();
   }
 }

@@ -1,5 +1,5 @@
-import { closeSync, openSync, readSync, statSync } from 'node:fs';
 import { imageSize } from 'image-size';
+import { lookAtFile } from 'util/look-at-file';
 import { tileSideOf } from '../colour-picture';
 import type { ObjectType } from './configured-object';
 import { inputs } from './input';
@@ -30,15 +30,7 @@ const headLength = 65_536;
 
 function isColourPicture(path: string): boolean {
   try {
-    // The opening of a pipe would never end.
-    if (!statSync(path).isFile()) return false;
-    const head = Buffer.alloc(headLength);
-    const handle = openSync(path, 'r');
-    try {
-      return tileSideOf(imageSize(head.subarray(0, readSync(handle, head)))) !== null;
-    } finally {
-      closeSync(handle);
-    }
+    return tileSideOf(imageSize(lookAtFile(path, headLength).head)) !== null;
   } catch {
     return false;
   }

@@ -1,5 +1,6 @@
 import { stat } from 'node:fs/promises';
 import { Service } from 'services/core';
+import { askDisk } from 'util/ask-disk';
 import { fileWrites } from 'util/file-writes';
 
 interface ReadOptions {
@@ -28,7 +29,7 @@ export class FileManagerService extends Service {
 
   /** Rejects for a path that leads nowhere. */
   async isDirectory(path: string): Promise<boolean> {
-    return (await stat(path)).isDirectory();
+    return (await askDisk(path, () => stat(path))).isDirectory();
   }
 
   /** Of several writes to one path the last one stays. */

@@ -6,9 +6,9 @@ import type { MessageBoxesService } from 'services/message-boxes';
 import type { NavigationService } from 'services/navigation';
 import type { OutputSettingsService } from 'services/settings/output';
 import { getStartRecord } from 'shell/client/ipc';
+import { askDisk, fileExists } from 'util/ask-disk';
 import { isDeepEqual } from 'util/deep-equal';
 import type { CutClipResult } from './cut-highlight-clips';
-import { fileExists } from './file-helpers';
 import {
   type AiHighlight,
   type ClipSource,
@@ -52,17 +52,20 @@ export class ClipLibrary extends HighlighterPart {
   /** While the user is told of files that stay. */
   private notice: Promise<unknown> | null = null;
 
-  /** Those of a stream, or all, whose file is there now. */
+  /** Finds out whose file is there now. */
+  async lookFor(clips: HighlighterClip[]) {
+    await Promise.all(clips.map(({ path }) => this.findFile(path)));
+  }
+
+  /** Those of a stream, or all, that had a file when they were last looked for. */
   select(clips: HighlighterClip[], streamId?: string) {
     return clips
-      .filter(({ path }) => path !== 'add' && this.findFile(path))
       .map(clip => this.views.clipsDictionary[clip.path] ?? clip)
-      .filter(belongsTo(streamId));
+      .filter(clip => clip.path !== 'add' && !clip.missing && belongsTo(streamId)(clip));
   }
 
   /** The user's own files go first, replays last. */
   add(added: NewClip[], streamId: string | undefined, source: Exclude<ClipSource, 'AiClip'>) {
-    this.select(this.views.clips);
     // On a copy, so that each clip changes once however many are added.
     const clips = structuredClone(this.views.clips);
     const isManual = source === 'Manual';
@@ -91,6 +94,7 @@ export class ClipLibrary extends HighlighterPart {
       if (!isDeepEqual(clip, this.views.clipsDictionary[clip.path]))
         this.highlighter.ADD_CLIP(clip);
     }
+    void this.lookFor(this.views.clips);
   }
 
   addFound(found: CutClipResult<AiHighlight>[], streamId: string) {
@@ -166,7 +170,7 @@ export class ClipLibrary extends HighlighterPart {
   /** False when it stays. */
   async deleteFile(path: string) {
     try {
-      await unlink(path);
+      await askDisk(dirname(path), () => unlink(path));
     } catch (error) {
       if ((error as NodeJS.ErrnoException).code === 'ENOENT') return false;
       console.error('Error deleting a clip:', error);
@@ -196,14 +200,13 @@ export class ClipLibrary extends HighlighterPart {
   }
 
   /** What comes back is probed anew: another file can have taken its place. */
-  private findFile(path: string) {
-    const isThere = fileExists(path);
+  private async findFile(path: string) {
+    const isThere = await fileExists(path);
     const clip = this.views.clipsDictionary[path];
     if (clip && isThere === !!clip.missing) {
       this.highlighter.renderingClips.delete(path);
       this.highlighter.UPDATE_CLIP({ path, missing: !isThere, loaded: false });
     }
-    return isThere;
   }
 
   private isEmpty(streamId?: string) {

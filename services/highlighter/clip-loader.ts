@@ -16,7 +16,7 @@ export class ClipLoader extends HighlighterPart {
   async load(streamId?: string) {
     const { highlighter } = this;
     await this.ensureScrubDirectory();
-    const clips = highlighter.getClips(this.views.clips, streamId);
+    const clips = await highlighter.getClips(this.views.clips, streamId);
     for (const { path } of clips.filter(clip => !isSupported(clip))) {
       void highlighter.removeClip(path, undefined, false);
       highlighter.SET_ERROR(

@@ -2,6 +2,7 @@ import { InitAfter, Inject, mutation, PersistentStatefulService } from 'services
 import type { YoutubeUploadOptions } from 'services/platforms/youtube/uploader';
 import type { UsageStatisticsService } from 'services/usage-statistics';
 import { getOS, OS, Utils } from 'services/utils';
+import { fileExists } from 'util/ask-disk';
 import { replaceFile } from 'util/replace-file';
 import { sleep } from 'util/time';
 import { ClipLibrary } from './clip-library';
@@ -10,7 +11,6 @@ import type { CutClipResult } from './cut-highlight-clips';
 import { Detection } from './detection';
 import { DetectorInstallation } from './detector/installation';
 import { AiHighlighterUpdater } from './detector/updater';
-import { fileExists } from './file-helpers';
 import type { MarkersFormat } from './markers-exporters';
 import {
   type AiHighlight,
@@ -102,12 +102,13 @@ export class HighlighterService extends PersistentStatefulService<HighlighterSta
   }
 
   /** Looks for each file, and leaves out the clips that have none. Views ask `views.getClips`. */
-  getClips(clips: HighlighterClip[], streamId?: string) {
+  async getClips(clips: HighlighterClip[], streamId?: string) {
+    await this.library.lookFor(clips);
     return this.library.select(clips, streamId);
   }
 
   getClipsLoaded(clips: HighlighterClip[], streamId?: string) {
-    return this.getClips(clips, streamId).every(clip => clip.loaded);
+    return this.library.select(clips, streamId).every(clip => clip.loaded);
   }
 
   hasUnloadedClips(streamId?: string) {
@@ -115,7 +116,7 @@ export class HighlighterService extends PersistentStatefulService<HighlighterSta
   }
 
   enableOnlySpecificClips(clips: HighlighterClip[], streamId?: string) {
-    const chosen = new Set(this.getClips(clips, streamId).map(clip => clip.path));
+    const chosen = new Set(this.library.select(clips, streamId).map(clip => clip.path));
     for (const { path } of clips) this.enableClip(path, chosen.has(path));
   }
 

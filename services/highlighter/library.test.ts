@@ -57,7 +57,7 @@ test('clips and streams of a drive that is away are hidden, and come back with i
   });
   const { views } = highlighter;
   const readShown = () => [views.getClips().length, views.shownStreams.length];
-  expect(readShown()).toEqual([0, 0]);
+  await eventually(() => expect(readShown()).toEqual([0, 0]));
   mkdirSync(drive);
   const [other] = makeFiles('b.mp4');
   highlighter.addClips(asNew(other), undefined, 'ReplayBuffer');

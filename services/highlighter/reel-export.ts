@@ -2,10 +2,10 @@ import { availableParallelism } from 'node:os';
 import { basename } from 'node:path';
 import { $t } from 'services/i18n';
 import { logFeatureError } from 'shell/client/error-reports';
+import { fileExists } from 'util/ask-disk';
 import { pmap } from 'util/pmap';
 import { throttle } from 'util/time';
 import type { ClipLoader } from './clip-loader';
-import { fileExists } from './file-helpers';
 import { EExportStep, EOrientation, type ExportOptions, type HighlighterClip } from './models';
 import { RenderingClip } from './rendering/rendering-clip';
 import { HighlighterPart } from './service-part';
@@ -59,8 +59,8 @@ export class ReelExport extends HighlighterPart {
   async chooseClips(streamId: string | undefined, orientation: EOrientation) {
     const positionOf = (clip: HighlighterClip) =>
       streamId ? (clip.streamInfo?.[streamId]?.orderPosition ?? 0) : clip.globalOrderPosition;
-    const clips = this.highlighter
-      .getClips(this.views.clips, streamId)
+    const found = await this.highlighter.getClips(this.views.clips, streamId);
+    const clips = found
       .filter(clip => clip.enabled)
       .sort((one, other) => positionOf(one) - positionOf(other))
       .map(({ path, startTrim, endTrim }) =>
@@ -107,7 +107,7 @@ export class ReelExport extends HighlighterPart {
     }
     // Else the sound of all clips would be read first.
     const { musicEnabled, musicPath } = this.views.audio;
-    if (musicEnabled && musicPath && !fileExists(musicPath)) throw refuseFile(musicPath);
+    if (musicEnabled && musicPath && !(await fileExists(musicPath))) throw refuseFile(musicPath);
     const exportOptions = await this.chooseOptions(renderingClips, isPreview, shape);
     const { startRendering } = await import('./rendering/start-rendering');
     const { exportInfo, audio, transition, transitionDuration, useAiHighlighter } = this.views;

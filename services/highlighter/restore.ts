@@ -28,7 +28,7 @@ export function restore(highlighter: HighlighterService) {
     const state = { type: EAiDetectionState.CANCELED_BY_USER, progress: 0 };
     highlighter.updateStream({ ...stream, state });
   }
-  highlighter.getClips(highlighter.views.clips);
+  void highlighter.getClips(highlighter.views.clips);
   for (const { path, aiInfo } of highlighter.views.clips) {
     highlighter.UPDATE_CLIP({
       path,

@@ -1,11 +1,12 @@
 import { mkdirSync } from 'node:fs';
-import { rename, rm, stat } from 'node:fs/promises';
+import { rename, rm } from 'node:fs/promises';
 import { join } from 'node:path';
 import { Inject, mutation, StatefulService, ViewHandler } from 'services/core';
 import { getAddress } from 'services/hosts';
 import { readFailure, required } from 'services/platforms/answers';
 import type { UserService } from 'services/user';
 import { getStartRecord } from 'shell/client/ipc';
+import { isGone, statUserFile } from 'util/ask-disk';
 import { downloadFile, getChecksum } from 'util/download';
 import { Mutex } from 'util/mutex';
 import { authorizedHeaders, describeFailure, isUrl, jfetch } from 'util/requests';
@@ -64,7 +65,7 @@ const addressOf = (path: MediaId) => getAddress('media', `/api/v5/tarvo/media/${
 
 /** Through links. A pipe or a device has no size to go by, and may have no end. */
 async function isFitForBackup(path: string) {
-  const status = await stat(path);
+  const status = await statUserFile(path);
   return status.isFile() && status.size <= sizeLimit;
 }
 
@@ -219,7 +220,7 @@ export class MediaBackupService extends StatefulService<MediaBackupState> {
   }
 
   private async hasChecksum(path: string, expected: string): Promise<boolean> {
-    if (!(await isFitForBackup(path).catch(() => false))) return false;
+    if ((await isGone(path)) || !(await isFitForBackup(path))) return false;
     try {
       const checksum = await this.withRetry(() => getChecksum(path));
       if (checksum === expected) return true;

@@ -1,9 +1,11 @@
-import { access, constants, stat } from 'node:fs/promises';
+import { access, constants } from 'node:fs/promises';
+import { dirname } from 'node:path';
 import { Inject, Service } from 'services/core';
 import type { UrlService } from 'services/hosts';
 import { $t } from 'services/i18n';
 import type { UserService } from 'services/user';
 import type { WindowsService } from 'services/windows';
+import { askDisk, statUserFile } from 'util/ask-disk';
 import { downloadFile } from 'util/download';
 import { authorizedHeaders, jfetch, sendRequest } from 'util/requests';
 import { type FormField, uploadForm } from 'util/upload';
@@ -28,8 +30,8 @@ interface PickProps {
 
 /** Files are read while they are sent, which is too late to find that one can't be. */
 async function toFormField(path: string): Promise<FormField> {
-  await access(path, constants.R_OK);
-  if (!(await stat(path)).isFile()) throw new Error(`${path} is no file`);
+  await askDisk(dirname(path), () => access(path, constants.R_OK));
+  if (!(await statUserFile(path)).isFile()) throw new Error(`${path} is no file`);
   return ['uploads[]', { path, type: getContentType(path) }];
 }
 

@@ -1,4 +1,3 @@
-import { existsSync } from 'node:fs';
 import { readFile } from 'node:fs/promises';
 import { join } from 'node:path';
 import { Subject } from 'rxjs';
@@ -10,8 +9,10 @@ import type { UserService } from 'services/user';
 import type { VideoSettingsService } from 'services/video-settings';
 import type { WindowsService } from 'services/windows';
 import type { WindowSize } from 'services/windows/window-records';
+import { fileExists } from 'util/ask-disk';
 import { clamp } from 'util/clamp';
 import { lazyModule } from 'util/lazy-module';
+import { isReadable } from 'util/look-at-file';
 import { withoutGaps } from 'util/records';
 import { warnOfFailure } from 'util/requests';
 import { getPageUrl } from './addresses';
@@ -118,7 +119,7 @@ export class PlatformAppsService extends StatefulService<PlatformAppsState> {
     if (!id) return 'Error: please check that your App Token is valid';
 
     const manifestPath = join(appPath, 'manifest.json');
-    if (!existsSync(manifestPath)) return 'Error: manifest.json is missing!';
+    if (!(await fileExists(manifestPath))) return 'Error: manifest.json is missing!';
     const manifest: AppManifest = JSON.parse(await readFile(manifestPath, 'utf8'));
     try {
       this.validateManifest(manifest, appPath);
@@ -362,7 +363,7 @@ export class PlatformAppsService extends StatefulService<PlatformAppsState> {
   private validateManifest(manifest: AppManifest, appPath: string) {
     checkManifest(manifest, file => {
       const filePath = join(appPath, manifest.buildPath?.trim() ?? '', file);
-      return existsSync(filePath) ? undefined : filePath;
+      return isReadable(filePath) ? undefined : filePath;
     });
   }
 

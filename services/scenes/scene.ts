@@ -1,4 +1,3 @@
-import { lstatSync, readdirSync } from 'node:fs';
 import { join, parse } from 'node:path';
 import * as obs from 'obs-api';
 import { Inject, mutation, readState, ServiceHelper } from 'services/core';
@@ -11,6 +10,7 @@ import type { Source, SourceAddOptions, SourcesService } from 'services/sources'
 import type { CanvasDisplay } from 'services/video/canvas-display';
 import type { VideoSettingsService } from 'services/video-settings';
 import { assertIsDefined, getDefined } from 'util/defined';
+import { lookAtFile } from 'util/look-at-file';
 import { v4 as uuid } from 'uuid';
 import type { ScenesService } from './index';
 import {
@@ -287,12 +287,11 @@ export class Scene {
     folderId: string | undefined,
     fail: (error: unknown, path: string) => unknown,
   ): SceneNode | null {
-    let entries: string[] = [];
+    let entries: string[] | null;
     let node: SceneNode | null;
     try {
-      const isDirectory = lstatSync(path).isDirectory();
-      if (isDirectory) entries = readdirSync(path);
-      node = isDirectory ? this.createFolder(parse(path).name) : this.addSingleFile(path);
+      entries = lookAtFile(path).entries;
+      node = entries ? this.createFolder(parse(path).name) : this.addSingleFile(path);
     } catch (error) {
       fail(error, path);
       return null;
@@ -301,7 +300,7 @@ export class Scene {
     if (folderId) node.setParent(folderId);
     this.dualOutputService.createPartnerIfNeeded(node);
     // Each one goes to the top of the folder.
-    for (const entry of entries.reverse()) this.addPath(join(path, entry), node.id, fail);
+    for (const entry of entries?.reverse() ?? []) this.addPath(join(path, entry), node.id, fail);
     return node;
   }
 

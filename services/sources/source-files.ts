@@ -1,6 +1,6 @@
-import { accessSync, constants, realpathSync } from 'node:fs';
 import { basename, extname } from 'node:path';
 import type { Settings } from 'obs-api';
+import { lookAtFile } from 'util/look-at-file';
 
 interface FileType {
   extensions: string[];
@@ -37,8 +37,7 @@ const fileTypes: FileType[] = [
 
 /** The source that shows a file, or null when none does. Fails for a file that can't be read. */
 export function sourceForFile(path: string) {
-  accessSync(path, constants.R_OK);
-  const extension = extname(realpathSync(path)).slice(1).toLowerCase();
+  const extension = extname(lookAtFile(path).path).slice(1).toLowerCase();
   const found = fileTypes.find(({ extensions }) => extensions.includes(extension));
   return found ? { name: basename(path), type: found.type, settings: found.settings(path) } : null;
 }

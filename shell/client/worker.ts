@@ -1,3 +1,4 @@
+import { endAtOnce } from 'util/end-process';
 import { batched } from './batched';
 import { Conversation, type Message, type Reply } from './conversation';
 import type { Ipc, StartRecord } from './ipc';
@@ -5,7 +6,7 @@ import type { Ipc, StartRecord } from './ipc';
 /** Called once, first of all, by the start-up of the worker. */
 export function connectWorker(): Promise<{ ipc: Ipc; record: StartRecord }> {
   // Without the main process there is nobody left to work for.
-  process.once('disconnect', () => process.exit());
+  process.once('disconnect', endAtOnce);
   // A terminal and the end of a session reach every process. The main process then ends this one in order.
   for (const signal of ['SIGINT', 'SIGTERM', 'SIGHUP']) process.on(signal, () => {});
   return new Promise(resolve => {

@@ -1,3 +1,4 @@
+import { existsSync } from 'node:fs';
 import { dirname, join, resolve } from 'node:path';
 import { Inject } from 'services/core';
 import type { UsageStatisticsService } from 'services/usage-statistics';
@@ -15,7 +16,6 @@ import {
 import { requireProgram } from 'util/programs';
 import { jfetch } from 'util/requests';
 import { FFMPEG_EXE, getDetectorManifestUrl } from '../constants';
-import { fileExists } from '../file-helpers';
 import type { EGame } from '../games';
 import { spawnIdle } from '../idle-process';
 
@@ -109,7 +109,7 @@ export class AiHighlighterUpdater {
 
   /** There is a detector to start. */
   get isInstalled() {
-    return isLocal() || fileExists(AiHighlighterUpdater.program);
+    return isLocal() || existsSync(AiHighlighterUpdater.program);
   }
 
   getManifestUrl() {
@@ -172,7 +172,7 @@ export class AiHighlighterUpdater {
   async uninstall() {
     // An update that went on would bring the folder back.
     await this.currentUpdate?.catch(() => {});
-    if (!fileExists(AiHighlighterUpdater.basepath)) return;
+    if (!existsSync(AiHighlighterUpdater.basepath)) return;
     console.info('uninstalling AI Highlighter...');
     await removeTree(AiHighlighterUpdater.basepath);
   }

@@ -1,6 +1,7 @@
 import { createHash } from 'node:crypto';
 import { access, constants, mkdir, stat } from 'node:fs/promises';
 import { dirname, join } from 'node:path';
+import { askDisk } from 'util/ask-disk';
 import { getScrubSpriteDirectory } from '../constants';
 import { type ColourMatrix, probeClip } from '../video-info';
 import type { ExportOptions } from './export-options';
@@ -9,7 +10,7 @@ import { FrameSource } from './frame-source';
 const scrubOptions: ExportOptions = { fps: 30, width: 1280, height: 720, preset: 'ultrafast' };
 
 const isReadable = (path: string) =>
-  access(path, constants.R_OK).then(
+  askDisk(dirname(path), () => access(path, constants.R_OK)).then(
     () => true,
     () => false,
   );

@@ -4,6 +4,7 @@ import { open, realpath, rename, rm, stat } from 'node:fs/promises';
 import { tmpdir } from 'node:os';
 import { dirname, join } from 'node:path';
 import { fileURLToPath } from 'node:url';
+import { askDisk } from 'util/ask-disk';
 import { ensureFolder } from 'util/ensure-folder';
 import { settlesWithin } from 'util/time';
 import { idleCommand } from '../idle-process';
@@ -68,23 +69,28 @@ async function tryToMake(path: string) {
   }
 }
 
+const prepareTarget = (path: string) =>
+  askDisk(dirname(path), async () => {
+    const target = await realpath(path).catch(() => path);
+    // The system's folder for videos need not be there.
+    await ensureFolder(dirname(target));
+    await tryToMake(target);
+    return target;
+  });
+
 /**
  * Has a process of its own render the reel. The target is replaced when the reel is whole, and stays as
  * it was after a failure or a cancel. Says whether it was replaced, once nothing else is left.
  */
 export async function renderInProcess(job: RenderingJob): Promise<boolean> {
   const { clips, totalFrames, options, music } = job;
-  const target = await realpath(job.target).catch(() => job.target);
+  const target = await prepareTarget(job.target).catch(error => {
+    throw new FrameWriteError(job.target, error);
+  });
   const name = `reel-${randomBytes(5).toString('hex')}`;
   const output = join(dirname(target), `.${name}.partial`);
   const workFolder = join(tmpdir(), name);
   const order: RenderingOrder = { clips, totalFrames, options, music, output, workFolder };
-  // The system's folder for videos need not be there.
-  await ensureFolder(dirname(target))
-    .then(() => tryToMake(target))
-    .catch(error => {
-      throw new FrameWriteError(target, error);
-    });
 
   const { child, ended, end } = startProcess();
   let watch: NodeJS.Timeout | undefined;

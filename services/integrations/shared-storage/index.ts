@@ -1,5 +1,3 @@
-import { existsSync } from 'node:fs';
-import { stat } from 'node:fs/promises';
 import { basename, parse } from 'node:path';
 import { Inject, Service, ViewHandler } from 'services/core';
 import { $t } from 'services/i18n';
@@ -9,6 +7,7 @@ import { forThisAccount, postForm, toMakerRequest } from 'services/platforms/acc
 import { required } from 'services/platforms/answers';
 import type { UploadProgress } from 'services/platforms/youtube/uploader';
 import type { UserService } from 'services/user';
+import { fileExists, statUserFile } from 'util/ask-disk';
 import { isRecord } from 'util/records';
 import { jfetch, refuseWebPage, warnOfFailure } from 'util/requests';
 import { getShareLink, requireAccepted } from './products';
@@ -127,7 +126,8 @@ export class SharedStorageService extends Service {
     );
 
     const markers = getMarkersPath(uploader.filepath);
-    const bookmarks = existsSync(markers) ? await this.markersService.parseCSV(markers) : undefined;
+    const hasMarkers = await fileExists(markers);
+    const bookmarks = hasMarkers ? await this.markersService.parseCSV(markers) : undefined;
     if (uploader.cancelRequested) return undefined;
     this.end(upload);
     const metadata = { name: parse(uploader.filepath).name, bookmarks };
@@ -141,7 +141,7 @@ export class SharedStorageService extends Service {
 }
 
 async function prepare(filepath: string, platform?: string) {
-  const { size } = await stat(filepath);
+  const { size } = await statUserFile(filepath);
   requireAccepted(platform, filepath, size);
   const form = postForm({ name: basename(filepath), size: String(size), mime_type: 'video/mpeg' });
   const failed = new Error('Error preparing storage upload');

@@ -1,8 +1,9 @@
-import { mkdir, readdir, stat } from 'node:fs/promises';
+import { mkdir, readdir } from 'node:fs/promises';
 import { join } from 'node:path';
 import type { Settings } from 'obs-api';
 import type { SceneItem } from 'services/scenes';
 import { listIcons } from 'services/sources/icon-folder';
+import { askDisk, statUserFile } from 'util/ask-disk';
 import { v4 as uuid } from 'uuid';
 import { copyIntoArchive, findAsset, saveAsset, withoutLocalFiles } from './assets';
 import {
@@ -108,9 +109,10 @@ export class IconLibraryNode extends ContentNode<{ folder?: string }> {
     this.data = { folder };
     savedAssets?.set(library, folder);
     await mkdir(join(assetsPath, folder));
-    for (const name of await readdir(library).catch(failOnFolder)) {
+    const names = await askDisk(library, () => readdir(library)).catch(failOnFolder);
+    for (const name of names) {
       const file = join(library, name);
-      const entry = await stat(file).catch(() => null);
+      const entry = await statUserFile(file).catch(() => null);
       if (entry?.isFile()) await copyIntoArchive(file, join(assetsPath, folder, name));
     }
   }

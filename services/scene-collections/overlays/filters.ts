@@ -1,4 +1,3 @@
-import { existsSync } from 'node:fs';
 import type { Filter, Settings } from 'obs-api';
 import { getServiceInstance } from 'services/core';
 import { getPropertiesFormData } from 'services/settings/property-form';
@@ -6,7 +5,7 @@ import type { SourceFiltersService } from 'services/source-filters';
 import { findPreset } from 'services/source-filters/stored-filters';
 import type { Source } from 'services/sources';
 import { getSharedResource } from 'services/utils/shared-resource';
-import { type AssetsContext, findAsset, hasAsset, saveAsset } from './assets';
+import { type AssetsContext, findAsset, hasAsset, saveAssetIfThere } from './assets';
 
 /** Where its settings name a file, they hold the name of its copy in the archive. */
 export interface ArchivedFilter {
@@ -40,9 +39,8 @@ export const archiveFilters = (source: Source, context: AssetsContext) =>
       const name = nameFilter(source, filter);
       const settings = { ...filter.settings };
       for (const setting of fileSettingsOf(filter)) {
-        const file = settings[setting];
         // Without its picture a mask does nothing, here as there.
-        settings[setting] = await saveAsset(existsSync(String(file)) && file, context);
+        settings[setting] = await saveAssetIfThere(settings[setting], context);
       }
       return { name, type, settings, enabled: enabled ? undefined : false };
     }),

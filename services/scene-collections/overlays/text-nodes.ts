@@ -1,7 +1,6 @@
-import { existsSync } from 'node:fs';
 import type { Settings } from 'obs-api';
 import { getOS, OS } from 'services/utils/operating-system';
-import { findAsset, saveAsset, withoutLocalFiles } from './assets';
+import { findAsset, saveAsset, saveAssetIfThere, withoutLocalFiles } from './assets';
 import { type ContentContext, ContentNode } from './content-node';
 
 interface LetteringData {
@@ -22,8 +21,8 @@ abstract class LetteringNode<More extends object> extends ContentNode<
   protected async saveLettering(context: ContentContext): Promise<LetteringData> {
     const settings = context.sceneItem.source.getSettings();
     // Without its file the text is drawn by the name of the font, here as there.
-    const font = existsSync(String(settings.custom_font)) && settings.custom_font;
-    return { settings: withoutLocalFiles(settings), fontFile: await saveAsset(font, context) };
+    const fontFile = await saveAssetIfThere(settings.custom_font, context);
+    return { settings: withoutLocalFiles(settings), fontFile };
   }
 
   protected loadLettering(context: ContentContext) {

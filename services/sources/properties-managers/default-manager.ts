@@ -1,4 +1,3 @@
-import { existsSync } from 'node:fs';
 import { join } from 'node:path';
 import type { FontValue, Settings } from 'obs-api';
 import { Inject } from 'services/core';
@@ -10,6 +9,7 @@ import { backedUpSettings } from 'services/media-backup/backed-up-settings';
 import type { UserService } from 'services/user';
 import { getSharedResource } from 'services/utils/shared-resource';
 import { getStartRecord } from 'shell/client/ipc';
+import { isGone } from 'util/ask-disk';
 import { PropertiesManager } from './properties-manager';
 
 interface MediaBackup {
@@ -97,7 +97,7 @@ export class DefaultManager extends PropertiesManager {
   async downloadGoogleFont() {
     if (!['text_gdiplus', 'text_ft2_source'].includes(this.obsSource.id)) return;
     const missing = this.obsSource.settings.custom_font;
-    if (typeof missing !== 'string' || !missing || existsSync(missing)) return;
+    if (typeof missing !== 'string' || !missing || !(await isGone(missing))) return;
     const path = await this.fontLibraryService.downloadFont(missing.split(/[\\/]/).at(-1)!);
     const info = await this.fontLibraryService.readFontFile(path);
     if (this.destroyed || this.obsSource.settings.custom_font !== missing) return;

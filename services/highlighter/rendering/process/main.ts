@@ -1,9 +1,14 @@
 /** The process that renders one reel, at idle priority. No frame passes through the worker. */
 import { mkdirSync } from 'node:fs';
+import { endAtOnce } from 'util/end-process';
+import { settlesWithin } from 'util/time';
 import { toFailure } from '../errors';
 import { removeLeftovers } from '../leftovers';
 import type { RenderingOrder, RenderingReport } from '../plan';
 import { renderReel } from './render-reel';
+
+/** Where they lie may no longer answer. */
+const leftoversWithinMs = 10_000;
 
 let order: RenderingOrder | undefined;
 const ending = new AbortController();
@@ -20,9 +25,9 @@ async function end() {
   if (ending.signal.aborted) return;
   ending.abort();
   try {
-    if (order) await removeLeftovers(order);
+    if (order) await settlesWithin(leftoversWithinMs, removeLeftovers(order));
   } finally {
-    process.exit();
+    endAtOnce();
   }
 }
 
