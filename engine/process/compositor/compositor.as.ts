@@ -13,6 +13,7 @@ import { CopyJob, HalveJob, halveRows, premultiplyRows, reorderRows } from './co
 import { DeinterlaceJob, deinterlaceRows } from './deinterlacing.as';
 import { KeyJob, keyOutRows, RecolourJob, recolourRows, SharpenJob, sharpenRows } from './filters.as';
 import { UnfoldJob, unfoldRows } from './planar.as';
+import { ScaleJob, scaleRows } from './scaling.as';
 
 @unmanaged
 class Control {
@@ -87,4 +88,5 @@ function doRows(kind: i32, first: i32, end: i32, scratch: usize): void {
   else if (kind == 6) sharpenRows(changetype<SharpenJob>(jobAt), first, end);
   else if (kind == 7) reorderRows(changetype<CopyJob>(jobAt), first, end);
   else if (kind == 8) deinterlaceRows(changetype<DeinterlaceJob>(jobAt), first, end, scratch);
+  else if (kind == 9) scaleRows(changetype<ScaleJob>(jobAt), first, end, scratch);
 }

@@ -1,7 +1,7 @@
 import { expect, test } from 'vitest';
 import { createTestCompositor } from '../compositor/compositor.fixture';
 import { frameHeader, type MediaStreams, type StreamEvents } from '../media/media-streams';
-import { Deinterlacer } from './deinterlacer';
+import { Deinterlacer, methods } from './deinterlacer';
 import { LivePicture } from './live-picture';
 
 /** A camera whose pictures the test gives: brightness as it says, without colour. */
@@ -73,17 +73,20 @@ test.each([30, 60])(
 test('an interlaced camera can be shown without its combs, at either rate, beside its own pictures', async () => {
   const [width, height] = [75, 31];
   const { camera, give, compositor, close } = await openCamera(width, height);
-  const modes = [false, true].flatMap(bottomFirst =>
-    [false, true].map(doubleRate => ({ bottomFirst, doubleRate })),
+  const modes = methods.flatMap(method =>
+    [false, true].flatMap(bottomFirst =>
+      [false, true].map(doubleRate => ({ method, bottomFirst, doubleRate })),
+    ),
   );
   /** Where a bright bar begins that moves by 2 in each moment, in every row. */
   const barsOf = (pixels: Uint8Array) =>
     Array.from({ length: height }, (_, y) =>
       Array.from({ length: width }, (_, x) => pixels[(y * width + x) * 4] > 128).indexOf(true),
     );
-  for (const { bottomFirst, doubleRate } of modes) {
+  for (const mode of modes) {
+    const { bottomFirst, doubleRate } = mode;
     const before = compositor.memory.bytesInUse;
-    const deinterlacer = new Deinterlacer(compositor, { bottomFirst, doubleRate });
+    const deinterlacer = new Deinterlacer(compositor, mode);
     const seen: number[] = [];
     for (let time = 0; time < 20; time++) {
       if (time % 2 === 0) {
