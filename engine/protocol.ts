@@ -6,6 +6,8 @@
  * Everything here is plain JSON.
  */
 
+import type { Size } from 'util/cover-box';
+
 /** An engine object. Names can be taken again while an old object is still shown, numbers can't. */
 export type Handle = number;
 
@@ -55,6 +57,8 @@ export interface InputState {
   deinterlaceFieldOrder: number;
   /** Only a display of this very input shows it: no scene does, and no output. */
   isWithheld?: boolean;
+  /** How large a capture's picture was before it went, with all that a filter takes away. */
+  lastSize?: Size | null;
   filters: FilterState[];
 }
 
@@ -373,6 +377,14 @@ export interface MeterRecord {
   inputPeak: number[];
 }
 
+/** Those that aren't told stay as they were. */
+export interface SourceSize extends Size {
+  handle: Handle;
+  sound?: boolean;
+  /** As in `InputState`. */
+  lastSize?: Size | null;
+}
+
 /**
  * What the process tells the binding, one report a message. The first `devices` comes before `ready`:
  * the studio reads the lists as it starts.
@@ -380,7 +392,7 @@ export interface MeterRecord {
 export type Report =
   | { report: 'ready'; previewPort: number }
   | { report: 'failed'; code: number; message: string }
-  | { report: 'sizes'; sizes: { handle: Handle; width: number; height: number; sound?: boolean }[] }
+  | { report: 'sizes'; sizes: SourceSize[] }
   | { report: 'meters'; meters: MeterRecord[] }
   | { report: 'transition-stopped'; handle: Handle; run: number }
   | { report: 'source-answer'; call: number; output: string; failure?: string }

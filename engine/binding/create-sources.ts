@@ -1,3 +1,4 @@
+import type { Size } from 'util/cover-box';
 import type { Settings } from '../protocol';
 import { Filter } from './filter';
 import { findFilterType } from './filter-types';
@@ -23,6 +24,8 @@ export interface SourceRecord {
   syncOffset?: TimePair | null;
   deinterlaceMode?: number | null;
   deinterlaceFieldOrder?: number | null;
+  /** As an earlier input had it. */
+  lastSize?: Size | null;
   filters?: FilterRecord[] | null;
 }
 
@@ -40,6 +43,7 @@ export function createSources(records: SourceRecord[]): Input[] {
     if (record.syncOffset) input.syncOffset = record.syncOffset;
     input.deinterlaceMode = record.deinterlaceMode ?? 0;
     input.deinterlaceFieldOrder = record.deinterlaceFieldOrder ?? 0;
+    input.lastSize = record.lastSize ?? null;
     for (const filter of record.filters ?? []) addFilter(input, filter);
     return [input];
   });

@@ -1,3 +1,4 @@
+import type { Size } from 'util/cover-box';
 import {
   type Change,
   type ChosenCursor,
@@ -5,6 +6,7 @@ import {
   type FilterState,
   type Settings,
   type SourceAction,
+  type SourceSize,
   type SourceState,
 } from '../protocol';
 import { sourceCallback } from './callbacks';
@@ -56,6 +58,8 @@ export class Input extends ConfiguredObject implements Recorded {
   /** The audio service keeps these two marks on the input. They mean nothing here. */
   declare mixerHidden?: boolean;
   declare isControlledViaObs?: boolean;
+  /** Of a capture's last picture, from before any filter. Null until it had one of what it is aimed at. */
+  lastSize: Size | null = null;
 
   protected readonly attached: Filter[] = [];
   private pictureSize = { width: 0, height: 0 };
@@ -277,7 +281,8 @@ export class Input extends ConfiguredObject implements Recorded {
   }
 
   /** What the engine process found out. The studio is told of it on a later turn. */
-  takeReport(report: { width: number; height: number; sound?: boolean }) {
+  takeReport(report: Omit<SourceSize, 'handle'>) {
+    if (report.lastSize !== undefined) this.lastSize = report.lastSize;
     const { width, height } = this.sizeFromSettings() ?? report;
     const canSound = (this.type.flags & OutputFlag.audio) !== 0;
     const hasSound = canSound && (this.soundFromSettings() ?? report.sound ?? this.hasSound);
@@ -315,6 +320,7 @@ export class Input extends ConfiguredObject implements Recorded {
       deinterlaceMode: this.deinterlacing.mode,
       deinterlaceFieldOrder: this.deinterlacing.fieldOrder,
       ...(this.isWithheld && { isWithheld: true }),
+      ...(this.lastSize && { lastSize: this.lastSize }),
       filters: this.filterStates(),
     };
   }

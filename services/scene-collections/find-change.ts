@@ -13,6 +13,8 @@ export enum Change {
 /** A source or a transition, as a file has it. */
 interface FileUser {
   type: string;
+  /** Each computer has screens of its own. */
+  lastSize?: unknown;
   settings?: Record<string, unknown>;
   propertiesManager?: string;
   propertiesManagerSettings?: { mediaBackup?: { serverId?: unknown; originalPath?: unknown } };
@@ -35,6 +37,7 @@ function withoutOwnChanges(text: string, keepsLinks: boolean): unknown {
     const setting = backedUpSettings[type];
     if (setting && managed.mediaBackup?.serverId)
       settings[setting] = managed.mediaBackup.originalPath;
+    delete record.lastSize;
     if (!keepsLinks) delete managed.mediaBackup;
     const font = settings.custom_font;
     if (typeof font === 'string') settings.custom_font = font.split(/[\\/]/).at(-1);

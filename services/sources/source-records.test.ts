@@ -30,12 +30,12 @@ function describeFilm() {
   const { sourceId, state } = findFilm();
   const input = studio.obs.InputFactory.fromName(sourceId)!;
   const { muted, volume, flags, syncOffset, audioMixers, monitoringType } = input;
-  const { settings, deinterlaceMode, deinterlaceFieldOrder } = input;
+  const { settings, deinterlaceMode, deinterlaceFieldOrder, lastSize } = input;
   const text = JSON.stringify({
     state,
     mixer: studio.audio.state.audioSources[sourceId],
     sound: { muted, volume, flags, syncOffset, audioMixers, monitoringType },
-    picture: { settings, deinterlaceMode, deinterlaceFieldOrder },
+    picture: { settings, deinterlaceMode, deinterlaceFieldOrder, lastSize },
     attached: input.filters.map(({ name, enabled, settings }) => ({ name, enabled, settings })),
     filters: studio.filters.state.filters[sourceId],
     hotkeys: studio.hotkeys.recordHotkeys({ sourceId }),
@@ -54,6 +54,7 @@ function makeFilm(channel?: number) {
     { sourceAddOptions: { channel, deinterlaceMode: 3, deinterlaceFieldOrder: 1 } },
   );
   const { sourceId } = film;
+  film.getObsInput().lastSize = { width: 1366, height: 768 };
   const sound = { monitoringType: 2, audioMixers: 0b101, syncOffset: -1500, forceMono: true };
   studio.audio.setSettings(sourceId, { ...sound, muted: true, mixerHidden: true });
   studio.audio.setFader(sourceId, { mul: 0.2 });

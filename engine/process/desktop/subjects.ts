@@ -1,5 +1,6 @@
-import { findScreen, followScreens } from 'util/desktop/screens';
-import { reply, type XServer } from 'util/desktop/x-server';
+import type { Size } from 'util/cover-box';
+import { findScreen, followScreens, listScreens } from 'util/desktop/screens';
+import { reply, XServer } from 'util/desktop/x-server';
 import type { Area } from 'util/rect';
 import x11, { type Geometry } from 'x11';
 import type { FetchedPixels, PixelFetcher } from './pixel-fetcher';
@@ -77,3 +78,19 @@ export const windowSubject =
     measure(await reply<Geometry>(done => client.GetGeometry(window, done)));
     return subject;
   };
+
+/** Without a look at its pictures. Null for what isn't there. */
+async function measure(ask: (server: XServer) => Promise<Size | undefined>): Promise<Size | null> {
+  const display = process.env.DISPLAY;
+  const server = display && (await XServer.connect(display, () => {}).catch(() => null));
+  if (!server) return null;
+  const size = await ask(server).catch(() => null);
+  server.client.terminate();
+  return size ?? null;
+}
+
+export const screenSize = (name: string) =>
+  measure(async server => findScreen(await listScreens(server), name));
+
+export const windowSize = (window: number) =>
+  measure(server => reply<Geometry>(done => server.client.GetGeometry(window, done)));

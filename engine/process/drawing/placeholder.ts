@@ -2,8 +2,8 @@ import { createCanvas, loadImage } from '@napi-rs/canvas';
 import type { DecodedPicture } from './decode-picture';
 
 /**
- * A picture with a message below it, for a capture that has nothing to show. It is as large as the canvas:
- * what is laid over all of that still fits when a picture of the usual size comes.
+ * A picture with a message below it, for a capture that has nothing to show. It is as large as the last
+ * picture was, or as the canvas: what is laid over that still fits when the next one comes.
  */
 export async function drawPlaceholder(
   file: string,

@@ -148,6 +148,48 @@ test('a window is whole while it is covered, over the edge, resized or minimized
   expect([...seen].filter(colour => colour !== red && colour !== green)).toEqual([]);
 });
 
+test('a capture stays on air while the engine stands still, also one that is minimized', async () => {
+  const window = await open({ windowClass: 'Paint', colour: red });
+  capture('screen_capture', { capture_source_list: await window.id() });
+  await shows(red);
+  for (const isMinimized of [false, true]) {
+    if (isMinimized) await window.minimize();
+    seen.clear();
+    for (let pauses = 0; pauses < 3; pauses++) {
+      const end = performance.now() + 600;
+      while (performance.now() < end);
+      await sleep(400);
+    }
+    expect([...seen].filter(colour => colour !== red)).toEqual([]);
+  }
+});
+
+test('what stands in for a window is as large as that was, from its end on and after a restart', async () => {
+  const window = await open({ windowClass: 'Paint', colour: red, width: 200, height: 120 });
+  const settings = { capture_source_list: await window.id(), capture_cursor: false };
+  const crop = { type: 'crop_filter', name: 'crop', enabled: true, settings: { left: 50 } };
+  const filters = [{ ...crop, handle: 901 }];
+  const lastSize = { width: 200, height: 120 };
+  const size = { width: 150, height: 120, lastSize };
+  // Nothing shows it yet.
+  studio.input(++handle, 'screen_capture', settings, { filters });
+  await eventually(() => expect(studio.sizeOf(handle)).toMatchObject(size));
+  studio.program(handle);
+  await shows(red);
+  seen.clear();
+  window.close();
+  await shows(placeholder, size);
+  expect(seen).not.toContain(black);
+  expect([colourAt(149, 119), colourAt(150, 119)]).toEqual([placeholder, black]);
+
+  studio.apply({ op: 'drop-source', handle });
+  studio.input(++handle, 'screen_capture', settings, { filters, lastSize });
+  studio.program(handle);
+  await shows(placeholder, size);
+  studio.input(handle, 'screen_capture', { capture_source_list: 'window:1:0:Mail:' }, { filters });
+  await shows(placeholder, { width: 270, height: 180, lastSize: null });
+});
+
 test.each([
   { name: 'a capture', filters: [], isOnAir: false },
   { name: 'a capture on air', filters: [], isOnAir: true },

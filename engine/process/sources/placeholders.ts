@@ -13,7 +13,7 @@ export interface Placeholder {
   release(): void;
 }
 
-/** What captures show without a picture. It is as large as the canvas, so those that say the same share one. */
+/** What captures show without a picture. Many are as large as the canvas: those that say the same share one. */
 export class Placeholders {
   private readonly shared = new Map<string, { bitmap: Promise<Bitmap>; holders: number }>();
 

@@ -1,4 +1,5 @@
 import type { InputState, SourceAction } from 'engine/protocol';
+import type { Size } from 'util/cover-box';
 import type { Bitmap } from '../compositor/bitmap';
 import type { Compositor } from '../compositor/compositor';
 import type { DesktopWindows } from '../desktop/desktop-windows';
@@ -27,6 +28,8 @@ export interface PictureSource {
   setUse?(use: Use): void;
   act?(action: SourceAction): void;
   canvasResized?(): void;
+  /** Of the last picture of a capture, from before any filter; null until there was one. */
+  readonly lastSize?: Size | null;
   /** A file that it shows is being opened, and has no picture yet. */
   readonly isOpening?: boolean;
   /** While it is hidden: gets ready what it shows first. Nothing when there is nothing to do. */

@@ -243,7 +243,8 @@ export class Sources {
         const sizes: Size[] = [];
         for (const each of this.unreportedSizes) {
           const size = this.sizes.get(each);
-          if (size) sizes.push({ ...size, ...this.size(each) });
+          const lastSize = this.entries.get(each)?.source.lastSize;
+          if (size) sizes.push({ ...size, ...this.size(each), lastSize });
         }
         this.unreportedSizes.clear();
         if (sizes.length > 0) this.options.tell({ report: 'sizes', sizes });
