@@ -5,6 +5,8 @@ export interface SourceReport {
   width: number;
   height: number;
   flags: number;
+  /** The size is that of what stands in for a capture's first picture. */
+  standsIn?: true;
 }
 
 export interface VolmeterReport {

@@ -43,7 +43,7 @@ export function createSources(records: SourceRecord[]): Input[] {
     if (record.syncOffset) input.syncOffset = record.syncOffset;
     input.deinterlaceMode = record.deinterlaceMode ?? 0;
     input.deinterlaceFieldOrder = record.deinterlaceFieldOrder ?? 0;
-    input.lastSize = record.lastSize ?? null;
+    input.lastSize = record.lastSize ?? undefined;
     for (const filter of record.filters ?? []) addFilter(input, filter);
     return [input];
   });

@@ -58,8 +58,8 @@ export class Input extends ConfiguredObject implements Recorded {
   /** The audio service keeps these two marks on the input. They mean nothing here. */
   declare mixerHidden?: boolean;
   declare isControlledViaObs?: boolean;
-  /** Of a capture's last picture, from before any filter. Null until it had one of what it is aimed at. */
-  lastSize: Size | null = null;
+  /** Of a capture's last picture, from before any filter. Null before the first of what it is aimed at. */
+  lastSize?: Size | null;
 
   protected readonly attached: Filter[] = [];
   private pictureSize = { width: 0, height: 0 };
@@ -366,7 +366,9 @@ export class Input extends ConfiguredObject implements Recorded {
     // The name may stand for another input by now.
     if (inputs.find(this.name) !== this) return;
     const flags = this.outputFlags | (this.formVersion % 2 ? OutputFlag.reloadProperties : 0);
-    sourceCallback.report([{ name: this.name, width: this.width, height: this.height, flags }]);
+    const { name, width, height } = this;
+    const standsIn = this.lastSize === null && { standsIn: true as const };
+    sourceCallback.report([{ name, width, height, flags, ...standsIn }]);
   }
 }
 

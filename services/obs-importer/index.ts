@@ -9,11 +9,13 @@ import type { MessageBoxesService } from 'services/message-boxes';
 import type { SceneCollectionEntry, SceneCollectionsService } from 'services/scene-collections';
 import { type CanvasSize, toCanvasSize } from 'services/scene-collections/canvas-size';
 import type { Scene, SceneItem, SceneItemFolder, ScenesService } from 'services/scenes';
+import type { ItemBox } from 'services/scenes/item-box';
 import type { SettingsService } from 'services/settings';
 import type { ObsFormValue } from 'services/settings/form-fields';
 import type { SourceFiltersService } from 'services/source-filters';
 import { redirectSidechains } from 'services/source-filters/stored-filters';
 import type { Source, SourceAddOptions, SourcesService } from 'services/sources';
+import { isCapture } from 'services/sources/new-captures';
 import { waitForSize } from 'services/sources/wait-for-size';
 import type { TransitionsService } from 'services/transitions';
 import type { VideoSettingsService } from 'services/video-settings';
@@ -31,7 +33,7 @@ import {
 } from './collection-file';
 import { findConfigDirectory, listFolder, readChoice } from './installation';
 import { readBinding } from './keys';
-import { isPlacedBySize, placeBySize, toItemSettings } from './placement';
+import { readBox, toItemSettings } from './placement';
 import { applyProfile, getCanvasSize, type Profile, readProfile } from './profile';
 import { translateFilterSettings, translateSource } from './translation';
 import { type ObsImporterState, ObsImporterViews } from './views';
@@ -66,7 +68,7 @@ export class ObsImporterService extends StatefulService<ObsImporterState> {
   /** These four are of the collection that is being imported. */
   private combinedIdToSceneItemMap = new Map<string, SceneItem>();
   private combinedIdToFolderMap = new Map<string, { folder: SceneItemFolder; entry: ItemEntry }>();
-  private itemsPlacedBySize = new Map<SceneItem, ItemEntry>();
+  private boxes = new Map<SceneItem, ItemBox>();
   private skipped = new Set<string>();
 
   override get views() {
@@ -150,7 +152,7 @@ export class ObsImporterService extends StatefulService<ObsImporterState> {
       setupFunction: async () => {
         this.combinedIdToSceneItemMap.clear();
         this.combinedIdToFolderMap.clear();
-        this.itemsPlacedBySize.clear();
+        this.boxes.clear();
         this.skipped.clear();
         this.importSources(file);
         this.importScenes(file);
@@ -159,7 +161,7 @@ export class ObsImporterService extends StatefulService<ObsImporterState> {
         this.connectSidechains();
         this.importTransitions(file);
         this.importFolders(file);
-        await this.placeItemsBySize();
+        await this.fillBoxes();
         return this.scenesService.getSceneIds().length > 0;
       },
     });
@@ -336,7 +338,8 @@ export class ObsImporterService extends StatefulService<ObsImporterState> {
       const item = scene.addSource(source.sourceId, { select: false });
       item.setSettings(toItemSettings(entry));
       this.combinedIdToSceneItemMap.set(itemKey(scene.id, entry), item);
-      if (source.video && isPlacedBySize(entry)) this.itemsPlacedBySize.set(item, entry);
+      const box = readBox(entry);
+      if (source.video && box) this.boxes.set(item, box);
       return;
     }
     const group = findGroup(file, entry);
@@ -349,12 +352,15 @@ export class ObsImporterService extends StatefulService<ObsImporterState> {
     this.combinedIdToFolderMap.set(`${scene.id}&${group.uuid ?? group.name}`, { folder, entry });
   }
 
-  private async placeItemsBySize() {
-    await Promise.all([...this.itemsPlacedBySize.keys()].map(item => waitForSize(item.source)));
-    for (const [item, entry] of this.itemsPlacedBySize) {
-      const transform = placeBySize(entry, item);
-      if (transform) item.setTransform(transform);
-      else console.warn(`OBS Importer: "${entry.name}" has no size, so it is not placed by it`);
+  private async fillBoxes() {
+    await Promise.all([...this.boxes.keys()].map(item => waitForSize(item.source)));
+    for (const [item, box] of this.boxes) {
+      const input = item.getObsInput();
+      // Its window may not be open for days.
+      const waits = isCapture(item.type) && !input.lastSize;
+      item.fillBox(box, input, waits);
+      if (!waits && input.width === 0)
+        console.warn(`OBS Importer: "${item.name}" has no size, so it is not placed by it`);
     }
   }
 

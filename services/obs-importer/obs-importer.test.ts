@@ -1,14 +1,23 @@
 import { mkdirSync, writeFileSync } from 'node:fs';
 import { dirname, join } from 'node:path';
 import { startCollections } from 'services/scene-collections/collections.fixture';
+import { placeInBox } from 'services/scenes/item-box';
 import type { SettingsService } from 'services/settings';
 import type { StreamingService } from 'services/streaming';
 import { nameCombination } from 'shell/client/keys';
 import { makeFolder } from 'test/helpers/folder';
+import type { Size } from 'util/cover-box';
+import type { Crop } from 'util/scalable-rectangle';
 import { expect, onTestFinished, test, vi } from 'vitest';
 import type { ObsImporterService } from '.';
-import { placeBySize } from './placement';
+import type { ItemEntry } from './collection-file';
+import { readBox, toItemSettings } from './placement';
 import { translateSource } from './translation';
+
+function place(entry: ItemEntry, size: Size) {
+  const { crop, rotation = 0 } = toItemSettings(entry).transform!;
+  return placeInBox(readBox(entry)!, size, { crop: crop as Crop, rotation });
+}
 
 /** As Flatpak installs it, in a home of the test's own. */
 async function install(files: Record<string, unknown>) {
@@ -154,6 +163,33 @@ test('a microphone with push to talk comes with its keys, and is silent until on
   expect(studio.messages()).toEqual([expect.stringContaining(missing)]);
 });
 
+test('a window that is first open days after the import lies in its box', async () => {
+  const box = { pos: { x: 50, y: 40 }, bounds: { x: 800, y: 600 }, bounds_type: 2 };
+  const window = {
+    id: 'xcomposite_input',
+    name: 'Chat',
+    settings: { capture_window: '1\r\nA\r\nB' },
+  };
+  const studio = await install({
+    'basic/scenes/Show.json': { sources: [scene('Main', [{ name: 'Chat', ...box }]), window] },
+  });
+  const isAs = (width: number, height: number, standsIn?: true) => {
+    const [item] = studio.scenes.views.activeScene!.getItems();
+    const report = { name: item.sourceId, width, height, flags: 1, standsIn };
+    studio.sources.handleSourceCallback([report]);
+    const area = item.getBoundingRect();
+    return [area.x, area.y, area.width, area.height];
+  };
+  studio.sources.sourceAdded.subscribe(({ type }) => {
+    if (type === 'screen_capture') setImmediate(() => isAs(1920, 1080, true));
+  });
+  await studio.importer.import();
+  expect(isAs(1280, 720, true)).toEqual([50, 115, 800, 450]);
+  await studio.collections.load(studio.activeId());
+  expect(isAs(640, 480)).toEqual([50, 40, 800, 600]);
+  expect(isAs(320, 240)).toEqual([50, 40, 400, 300]);
+});
+
 test('an unreadable file is named and costs itself alone, and backups are left out', async () => {
   const studio = await install({
     'basic/scenes/Broken.json': '{ "sources": [',
@@ -279,11 +315,11 @@ test.each([
 ])('a square lies $name in its bounds', ({ entry, scale, position }) => {
   const item = { name: '', bounds: { x: 1920, y: 1080 }, bounds_type: 2, ...entry };
   const near = ([x, y]: number[]) => ({ x: expect.closeTo(x), y: expect.closeTo(y) });
-  expect(placeBySize(item, { width: 1000, height: 1000 })).toEqual({
+  expect(place(item, { width: 1000, height: 1000 })).toEqual({
     scale: near(scale),
     position: near(position),
   });
-  expect(placeBySize(item, { width: 0, height: 0 })).toBeUndefined();
+  expect(place(item, { width: 0, height: 0 })).toBeUndefined();
 });
 
 test.each([
@@ -295,7 +331,7 @@ test.each([
   'an item with align $align, turned by $rot, has its corner in place',
   ({ position, ...entry }) => {
     const item = { name: '', pos: { x: 500, y: 350 }, ...entry };
-    const placed = placeBySize(item, { width: 100, height: 100 })!;
+    const placed = place(item, { width: 100, height: 100 })!;
     expect([placed.position!.x, placed.position!.y]).toEqual(
       position.map(at => expect.closeTo(at)),
     );

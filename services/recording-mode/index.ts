@@ -131,7 +131,7 @@ export class RecordingModeService extends PersistentStatefulService<RecordingMod
 
   /** One that the scene has already stays as it is. */
   async addRecordingWebcam() {
-    if (!this.setup.webcam) await this.addFirstWebcam();
+    if (this.setup.webcam.length === 0) await this.addFirstWebcam();
   }
 
   addRecordingEntry(filename: string, display?: CanvasDisplay) {

@@ -1,3 +1,4 @@
+import type { DualOutputService } from 'services/dual-output';
 import type { LayoutService } from 'services/layout';
 import { startOutputs } from 'services/streaming/streaming.fixture';
 import { afterEach, expect, test, vi } from 'vitest';
@@ -72,6 +73,35 @@ test('the first setup arranges the editor, captures the screen and chooses an en
     RecEncoder: 'x264',
     RecFormat: 'mp4',
   });
+});
+
+test('the first captured screen fills each canvas that has it, until the user moves it', async () => {
+  const { mode, scene, sources, getService } = await start();
+  await getService<DualOutputService>('DualOutputService').setDualOutputMode(true, true);
+  mode.addRecordingCapture();
+  const [horizontal, vertical] = scene.getItems();
+  const isAs = (width: number, height: number, standsIn?: true) =>
+    sources.handleSourceCallback([
+      { name: horizontal.sourceId, width, height, flags: 1, standsIn },
+    ]);
+  const covered = () =>
+    [horizontal, vertical].map(item => {
+      const { x, y, width, height } = item.getBoundingRect();
+      return [item.display, ...[x, y, width, height].map(Math.round)];
+    });
+  const canvases = [
+    ['horizontal', 0, 0, 1920, 1080],
+    ['vertical', 0, 438, 720, 405],
+  ];
+  isAs(1920, 1080, true);
+  expect(covered()).toEqual(canvases);
+  isAs(1280, 720);
+  expect(covered()).toEqual(canvases);
+
+  vertical.setTransform({ position: { x: 0, y: 0 } });
+  horizontal.source.updateSettings({ capture_source_list: 'monitor:1' });
+  isAs(960, 540);
+  expect(covered()).toEqual([canvases[0], ['vertical', 0, 0, 540, 304]]);
 });
 
 test.each([

@@ -3,6 +3,7 @@ import type { SceneCollectionsService } from 'services/scene-collections';
 import type { CanvasDisplay } from 'services/video/canvas-display';
 import type { VideoSettingsService } from 'services/video-settings';
 import { v4 as uuid } from 'uuid';
+import type { ItemBox } from './item-box';
 import { isFolder } from './records';
 import type { Scene, SceneNode } from './scene';
 import type { ItemSettingsPatch } from './scene-item';
@@ -23,6 +24,7 @@ interface FolderRecord extends NodePlace {
 interface ItemRecord extends NodePlace {
   sourceId: string;
   settings: Omit<ItemSettingsPatch, 'display' | 'output'>;
+  box?: ItemBox;
 }
 
 /** All that it takes to make a node again. */
@@ -38,7 +40,7 @@ export function recordNodes(nodes: SceneNode[]): NodeRecord[] {
     const place = { id, parentId, display, partnerId: sceneNodeMaps?.[node.sceneId]?.[id] };
     if (isFolder(node)) return { ...place, name };
     const { display: _display, output: _output, ...settings } = node.getSettings();
-    return { ...place, sourceId: node.sourceId, settings };
+    return { ...place, sourceId: node.sourceId, settings, box: node.state.box ?? undefined };
   });
 }
 
@@ -68,6 +70,7 @@ export function addNodes(scene: Scene, records: NodeRecord[], sourceIds?: Map<st
       const sourceId = sourceIds?.get(record.sourceId) ?? record.sourceId;
       const item = scene.addSource(sourceId, { id, display, select: false });
       item.setSettings(record.settings);
+      if (record.box) item.fillBox(record.box, item, true);
     }
   }
   scene.setParents(records.map(({ id, parentId }) => [id, parentId]));

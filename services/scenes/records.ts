@@ -2,6 +2,7 @@ import type { VideoContextReference } from 'obs-api';
 import type { CanvasDisplay } from 'services/video/canvas-display';
 import type { Point } from 'util/item-geometry';
 import type { Crop } from 'util/scalable-rectangle';
+import type { ItemBox } from './item-box';
 
 export interface ScenesState {
   /** Empty before any scene was made active. */
@@ -42,6 +43,8 @@ export interface SceneItemState extends NodeState, ItemValues {
   obsSceneItemId: number;
   /** The canvas that the engine draws the item on. */
   output?: VideoContextReference;
+  /** Where it goes once its capture has a picture. Whatever else places it ends that. */
+  box?: ItemBox | null;
 }
 
 /** Folders exist in the studio only: the engine sees their items. */
@@ -120,6 +123,7 @@ export interface StoredItem extends Partial<SimpleItemValues> {
   crop?: Crop;
   rotation?: number;
   display?: CanvasDisplay;
+  box?: ItemBox;
 }
 
 export interface StoredFolder {

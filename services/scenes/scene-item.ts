@@ -11,6 +11,7 @@ import type {
 import type { VideoService } from 'services/video';
 import type { CanvasDisplay } from 'services/video/canvas-display';
 import type { VideoSettingsService } from 'services/video-settings';
+import type { Size } from 'util/cover-box';
 import { getDefined } from 'util/defined';
 import { itemMatrix, type Point, transformPoint } from 'util/item-geometry';
 import { getChangedParams, withoutGaps } from 'util/records';
@@ -21,6 +22,7 @@ import {
   type CenteringAxis,
   ScalableRectangle,
 } from 'util/scalable-rectangle';
+import { type ItemBox, placeInBox } from './item-box';
 import {
   type ItemTransform,
   type ItemValues,
@@ -50,7 +52,7 @@ function transformOf({ position, scale, crop, rotation }: obs.SceneItem): ItemTr
 /** The record of an item that the engine has just made from a stored one. */
 export function recordLoaded(
   sceneId: string,
-  { id, sourceId, locked = false, display = 'horizontal' }: StoredItem,
+  { id, sourceId, locked = false, display = 'horizontal', box }: StoredItem,
   obsItem: obs.SceneItem,
 ): SceneItemState {
   const { visible, streamVisible, recordingVisible, video } = obsItem;
@@ -76,6 +78,7 @@ export function recordLoaded(
     sceneNodeType: 'item',
     display,
     output: video ? { contextId: video.contextId } : undefined,
+    ...(box && { box }),
   };
 }
 
@@ -197,6 +200,7 @@ export class SceneItem extends SceneItemNode<SceneItemState> implements Readonly
     Object.assign(obsItem, sameInEngine);
     if (visible !== undefined) obsItem.visible = visible && !this.forceHidden;
     if (transform) changes.transform = this.writeTransform(obsItem, transform);
+    if (transform && this.state.box) changes.box = null;
     const context = output ?? (display && this.contextOf(display));
     if (context) {
       obsItem.video = context;
@@ -231,6 +235,13 @@ export class SceneItem extends SceneItemNode<SceneItemState> implements Readonly
 
   setTransform(transform: TransformPatch) {
     this.setSettings({ transform });
+  }
+
+  /** While it `waits`, it does so again when its capture gets its first picture. */
+  fillBox(box: ItemBox, size: Size, waits: boolean) {
+    const transform = placeInBox(box, size, this.transform);
+    if (transform) this.setTransform(transform);
+    this.UPDATE({ box: waits ? box : null });
   }
 
   resetTransform() {

@@ -261,11 +261,11 @@ export class SourcesService extends StatefulService<SourcesState> {
 
   /** The engine has found out how large a source is, or that it has sound. */
   handleSourceCallback(reports: obs.SourceReport[]) {
-    for (const { name: id, width, height, flags } of reports) {
+    for (const { name: id, width, height, flags, standsIn } of reports) {
       const source = this.views.getSource(id);
       if (!source) continue;
       if (source.width !== width || source.height !== height) {
-        this.newCaptures.resize(source, { width, height });
+        this.newCaptures.resize(source, { width, height }, standsIn);
         this.UPDATE_SOURCE({ id, width, height });
         this.sourceUpdated.next(source.getModel());
       }

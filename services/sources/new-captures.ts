@@ -6,13 +6,14 @@ import { isDeepEqual } from 'util/deep-equal';
 import { ScalableRectangle } from 'util/scalable-rectangle';
 import type { Source } from './source';
 
-const types = ['game_capture', 'screen_capture'];
+export const isCapture = (type: string) => type === 'game_capture' || type === 'screen_capture';
 
 type Size = Pick<Source, 'width' | 'height'>;
 
 /**
- * How large a capture is turns out once there is a picture. A new one that is larger than the canvas then
- * begins fitted to it, where nobody has moved it yet. When it changes its size later, each item keeps its scale.
+ * How large a capture is turns out once there is a picture. Items that wait for it then go into their boxes. Else
+ * a new one that is larger than the canvas begins fitted to it, where nobody has moved it yet. When it changes its
+ * size later, each item keeps its scale.
  */
 export class NewCaptures {
   @Inject() private scenesService!: ScenesService;
@@ -22,25 +23,25 @@ export class NewCaptures {
   private readonly aims = new Map<string, unknown>();
 
   add({ sourceId, type }: Source) {
-    if (types.includes(type)) this.aims.set(sourceId, null);
+    if (isCapture(type)) this.aims.set(sourceId, null);
   }
 
   delete(sourceId: string) {
     this.aims.delete(sourceId);
   }
 
-  /** To be called before the source has the size. */
-  resize(source: Source, size: Size) {
-    const { sourceId, width, height } = source;
-    if (!this.aims.has(sourceId)) return;
+  /** To be called before the source has the size, which can be that of what stands in for a picture. */
+  resize(source: Source, size: Size, standsIn = false) {
+    const { sourceId, type, width, height } = source;
+    if (!isCapture(type)) return;
+    const isNew = this.aims.has(sourceId);
     const { capture_source_list: aim = 'game' } = source.getObsInput().settings;
-    if (this.aims.get(sourceId) === aim) return;
-    const { baseWidth, baseHeight } = this.videoSettingsService.baseResolution;
-    // What stands in for a missing picture is as large as the canvas.
-    const isPlaceholder = size.width === baseWidth && size.height === baseHeight;
-    if (!isPlaceholder) this.aims.set(sourceId, aim);
+    if (isNew && this.aims.get(sourceId) === aim) return;
+    if (isNew && !standsIn) this.aims.set(sourceId, aim);
     for (const item of this.scenesService.views.getSceneItemsBySourceId(sourceId)) {
-      if (isDeepEqual(item.transform, this.firstTransform(item, { width, height })))
+      const { box } = item.state;
+      if (box) item.fillBox(box, size, isNew || standsIn);
+      else if (isNew && isDeepEqual(item.transform, this.firstTransform(item, { width, height })))
         item.setTransform(this.firstTransform(item, size));
     }
   }

@@ -56,15 +56,15 @@ test('the record follows what the engine reports', async () => {
 test('a new capture begins no larger than its canvas, and keeps its scale from then on', () => {
   const { scenes, sources } = studio;
   const scene = scenes.createScene('Captures');
-  const covers = (item: SceneItem, width: number, height: number) => {
-    sources.handleSourceCallback([{ name: item.sourceId, width, height, flags: 1 }]);
+  const covers = (item: SceneItem, width: number, height: number, standsIn?: true) => {
+    sources.handleSourceCallback([{ name: item.sourceId, width, height, flags: 1, standsIn }]);
     const area = item.getBoundingRect();
     return [area.x, area.y, area.width, area.height].map(Math.round);
   };
   const add = (type: string) => scene.createAndAddSource('Capture', type, {});
 
   const game = add('game_capture');
-  expect(covers(game, 1920, 1080)).toEqual([0, 0, 1920, 1080]);
+  expect(covers(game, 1920, 1080, true)).toEqual([0, 0, 1920, 1080]);
   expect(covers(game, 2560, 1080)).toEqual([0, 135, 1920, 810]);
   expect(covers(game, 1280, 1080)).toEqual([0, 135, 960, 810]);
 
@@ -72,7 +72,7 @@ test('a new capture begins no larger than its canvas, and keeps its scale from t
   const upright = scene.addSource(screen.sourceId, { display: 'vertical' });
   const moved = scene.addSource(screen.sourceId);
   moved.setTransform({ position: { x: 5 } });
-  covers(screen, 1920, 1080);
+  covers(screen, 1920, 1080, true);
   screen.source.updateSettings({ capture_source_list: 'window:1' });
   expect(covers(screen, 400, 300)).toEqual([0, 0, 400, 300]);
   screen.source.updateSettings({ capture_source_list: 'monitor:1' });

@@ -135,9 +135,15 @@ export class TwitchStudioImporterService extends StatefulService<TwitchStudioImp
         ? await this.addCamera(scene, name)
         : scene.createAndAddSource(name, type, settings, { sourceAddOptions, select: false });
     if (!item) return;
+    const corner = { x: width * position.left, y: height * position.top };
+    if (type === 'screen_capture') {
+      // How large the screen is turns out later.
+      const area = { size: { x: box.width, y: box.height }, filling: 'cut' } as const;
+      return item.fillBox({ position: corner, area }, { width, height }, true);
+    }
     if (!described.size && type !== 'dshow_input') await this.waitForNonzeroSize(item.source);
 
-    item.setTransform({ position: { x: width * position.left, y: height * position.top } });
+    item.setTransform({ position: corner });
     const size = described.size ?? item;
     if (!(size.width > 0 && size.height > 0)) return;
     const { scale, crop } = coverBox(size, box);

@@ -40,8 +40,19 @@ const layouts = {
   },
   graph: {
     nodes: [
-      compositor('main', ['Camera', 'Hologram', 'Lost', 'Red', 'Title', 'Gone', 'Alerts', 'Page']),
+      compositor('main', [
+        'Screen',
+        'Camera',
+        'Hologram',
+        'Lost',
+        'Red',
+        'Title',
+        'Gone',
+        'Alerts',
+        'Page',
+      ]),
       compositor('chat', ['Camera']),
+      node('Screen', 'primaryScreenShare'),
       node('Camera', 'windowsVideoCapture'),
       node('Hologram', 'hologram'),
       node('Red', 'colorInput', { color: { g: 0, b: 0 }, outputSize }),
@@ -71,7 +82,7 @@ test('layouts become scenes whose items cover their boxes', async () => {
   expect(sceneNames()).toEqual(['Main', 'Chat']);
   expect(videoSettings.baseResolution).toEqual({ baseWidth: 1280, baseHeight: 720 });
   const [main, chat] = scenes.views.scenes;
-  const [page, alerts, gone, title, red, camera] = main.getItems();
+  const [page, alerts, gone, title, red, camera, screen] = main.getItems();
   const placed = (scale: number, top = 0) => ({
     position: { x: 640, y: 0 },
     scale: { x: scale, y: scale },
@@ -83,6 +94,8 @@ test('layouts become scenes whose items cover their boxes', async () => {
     placed(2),
     placed(2, 30),
   ]);
+  sources.handleSourceCallback([{ name: screen.sourceId, width: 1600, height: 1200, flags: 1 }]);
+  expect(screen.getBoundingRect()).toMatchObject({ x: 640, y: 0, width: 640, height: 360 });
   expect(chat.getItems()[0].sourceId).toBe(camera.sourceId);
   expect([page, alerts, title, red, camera].map(item => item.source.getSettings())).toMatchObject([
     { url: 'https://a.test/page', ...outputSize },

@@ -54,6 +54,7 @@ export class CopyNodesCommand extends AddNodesCommand {
       for (const copy of this.copies) {
         if (!('settings' in copy)) continue;
         copy.settings = { ...copy.settings, transform: originalTransform };
+        delete copy.box;
       }
     }
   }
