@@ -123,7 +123,7 @@ export class Desktop {
     this.claim = null;
     client.ReparentWindow(wid, this.holder, 0, 0);
     this.server.watch(wid, x11.eventMask.StructureNotify | x11.eventMask.PropertyChange);
-    const window = new DesktopWindow(this.server, wid, this.holder, this.scaleFactor);
+    const window = new DesktopWindow(this.server, wid, this.holder, this.scaleFactor, this.windows);
     this.windows.set(wid, window);
     window.tellOfLostFocus();
     claim.resolve(window);

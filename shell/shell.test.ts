@@ -565,6 +565,17 @@ describe('windows on a display', () => {
     window.destroy();
   });
 
+  test('a window that its manager withdraws with a workspace no longer has the keys', async () => {
+    const window = await open(shell, 'main', { show: true });
+    await eventually(() => expect(window.state.focused).toBe(true));
+
+    await tool('xprop', '-id', idOf(window), '-f', 'WM_STATE', '32c', '-set', 'WM_STATE', '0');
+    const game = await ProgramWindow.open(display.name, { windowClass: 'Game', colour: 0x336699 });
+    onTestFinished(() => game.close());
+    await eventually(() => expect(window.state.focused).toBe(false));
+    window.destroy();
+  });
+
   test('closing a window asks its page or its owner, and whatever else leaves the page nobody', async () => {
     const window = await open(shell, 'main', { show: true });
     const other = await open(shell, 'other', { show: true });
