@@ -1,7 +1,7 @@
 import { Worker } from 'node:worker_threads';
 import type { MediaInput } from './media-input';
 import type { MediaStreams, StreamEvents, StreamOptions } from './media-streams';
-import type { MediaInfo } from './probe';
+import { LateAnswer, type MediaInfo } from './probe';
 
 export type Order = { id: number } & (
   | { order: 'open'; options: StreamOptions }
@@ -18,7 +18,7 @@ export type Message = { id: number } & (
   | { event: 'end'; complaint: string }
   | { event: 'closed' }
   | { event: 'probed'; info: MediaInfo }
-  | { event: 'not-probed'; reason: string }
+  | { event: 'not-probed'; reason: string; isLate: boolean }
 );
 
 /** The same as `mediaHere`, in a thread of its own. */
@@ -50,7 +50,8 @@ export function mediaInThread(file: URL, memory: WebAssembly.Memory): MediaStrea
         listeners.set(id, message => {
           listeners.delete(id);
           if (message.event === 'probed') resolve(message.info);
-          else if (message.event === 'not-probed') reject(new Error(message.reason));
+          else if (message.event === 'not-probed')
+            reject(message.isLate ? new LateAnswer() : new Error(message.reason));
         });
         say({ id, order: 'probe', input });
       }),

@@ -2,6 +2,7 @@
 import { parentPort, workerData } from 'node:worker_threads';
 import type { Message, Order } from './media-client';
 import { mediaHere, type OpenStream } from './media-streams';
+import { LateAnswer } from './probe';
 
 const media = mediaHere(workerData as WebAssembly.Memory);
 const streams = new Map<number, OpenStream>();
@@ -35,7 +36,10 @@ parentPort?.on('message', (order: Order) => {
     case 'probe':
       media.probe(order.input).then(
         info => say({ id, event: 'probed', info }),
-        (error: Error) => say({ id, event: 'not-probed', reason: error.message }),
+        (error: Error) => {
+          const isLate = error instanceof LateAnswer;
+          say({ id, event: 'not-probed', reason: error.message, isLate });
+        },
       );
       break;
     default:

@@ -184,6 +184,13 @@ export function movieCommand(options: MovieOptions): string[] {
   return command;
 }
 
+/** A sender can change its size at any time. What has another shape by then is shown whole, and not stretched. */
+function fittedSize({ width, height }: VideoTrack): string {
+  const isSame = `lt(abs(dar*${height}/${width}-1),0.02)`;
+  const fitted = { w: `min(${width},${height}*dar)`, h: `min(${height},${width}/dar)` };
+  return `w='if(${isSame},${width},${fitted.w})':h='if(${isSame},${height},${fitted.h})'`;
+}
+
 function pictureFilters(video: VideoTrack, options: MovieOptions): string[] {
   const { speed, deinterlace } = options;
   const filters: string[] = [];
@@ -194,13 +201,15 @@ function pictureFilters(video: VideoTrack, options: MovieOptions): string[] {
   // Even times, from the very beginning: the number of a picture says when it is due.
   filters.push(`fps=${video.framesPerSecond}:start_time=0`);
   if (video.needsToneMapping) filters.push(...toneMapping);
-  // A sender can change its size at any time.
-  if (!video.isPlain || isLiveStream(options)) {
+  const isLive = isLiveStream(options);
+  if (!video.isPlain || isLive) {
     const { width, height, hasAlpha, hasUnknownColours } = video;
+    const size = isLive ? fittedSize(video) : `w=${width}:h=${height}`;
     const colours = [];
     if (hasUnknownColours) colours.push(`in_color_matrix=${height >= 720 ? 'bt709' : 'smpte170m'}`);
     if (!hasAlpha) colours.push('out_color_matrix=bt709', 'out_range=tv');
-    filters.push(['scale', [`w=${width}`, `h=${height}`, ...colours].join(':')].join('='));
+    filters.push(`scale=${[size, ...colours].join(':')}`);
+    if (isLive) filters.push(`pad=${width}:${height}:-1:-1`);
   }
   return filters;
 }

@@ -260,7 +260,26 @@ test('a camera on the network is shown whenever it is there, however often it wa
     await camera.switchOff();
     await waitFor('black');
   }
-  studio.program(null);
+
+  // Its size is known from the last time. A picture of another shape stands in the middle.
+  const hide = async () => {
+    studio.program(null);
+    await waitFor('black');
+  };
+  const upright = await switchOn('green', '90x160', port);
+  await waitFor('green');
+  await hide();
+  await upright.switchOff();
+  const wide = await switchOn('red', '160x90', port);
+  studio.program(41);
+  await eventually(async () => {
+    const shown = await next();
+    expect(main(pixelAt(shown, 45, 80))).toBe('red');
+    expect(Math.max(...pixelAt(shown, 45, 80))).toBeGreaterThan(200);
+    expect(Math.max(...pixelAt(shown, 45, 20))).toBeLessThan(30);
+  });
+  await hide();
+  await wide.switchOff();
   await eventually(() => expect(decoders()).toBe(0));
 });
 

@@ -4,6 +4,7 @@ import { type Bitmap, mostPixelsASide } from '../compositor/bitmap';
 import type { TextStyle } from '../drawing/text';
 import { requireOrdinaryFile } from '../ordinary-file';
 import { toColour, toNumber, toText, toWhole } from '../setting-values';
+import type { Use } from '../uses';
 import type { PictureSource, SourceTools } from './source';
 import { toBitmap } from './still-bitmap';
 import { watchFile } from './watch-file';
@@ -18,6 +19,9 @@ export class TextSource implements PictureSource {
   private file = '';
   private stopWatching: (() => void) | null = null;
   private order = 0;
+  private isHidden = true;
+  /** The file can't be read any more. Its text stays on air, and goes with that. */
+  private isAway = false;
 
   constructor(
     private readonly tools: SourceTools,
@@ -34,10 +38,16 @@ export class TextSource implements PictureSource {
       this.stopWatching?.();
       this.stopWatching = file ? watchFile(file, () => this.readFile()) : null;
       this.text = '';
+      this.isAway = false;
       if (file) this.readFile();
     }
     if (settings.read_from_file !== true) this.text = toText(settings.text);
     this.draw();
+  }
+
+  setUse(use: Use) {
+    this.isHidden = use === 'hidden';
+    this.dropLostText();
   }
 
   picture() {
@@ -54,19 +64,29 @@ export class TextSource implements PictureSource {
 
   private async readFile() {
     const { file } = this;
-    let text = '';
     try {
       await requireOrdinaryFile(file);
+      let text = '';
       for await (const part of createReadStream(file, { encoding: 'utf8', end: mostBytes })) {
         text += part;
       }
-      text = text.replace(/^\uFEFF/, '').replace(/\r?\n$/, '');
+      if (file !== this.file) return;
+      this.isAway = false;
+      this.text = text.replace(/^\uFEFF/, '').replace(/\r?\n$/, '');
+      this.draw();
     } catch (error) {
-      if (file === this.file)
-        this.tools.warn(`Its text can't be read: ${(error as Error).message}`);
+      if (file !== this.file) return;
+      this.tools.warn(`Its text can't be read: ${(error as Error).message}`);
+      this.isAway = true;
+      this.dropLostText();
     }
-    if (file !== this.file) return;
-    this.text = text;
+  }
+
+  private dropLostText() {
+    if (!this.isHidden || !this.isAway) return;
+    this.text = '';
+    this.bitmap?.release();
+    this.bitmap = null;
     this.draw();
   }
 
