@@ -68,11 +68,15 @@ async function openPage(partition?: string, path = '/', isMuted = false) {
 }
 
 /** From 200, 200 to 600, 500 of the screen. */
-async function showPage() {
-  const page = await openPage();
+function show(page: EmbeddedPage) {
   page.attach(host);
   page.setBounds({ x: 100, y: 100, width: 400, height: 300 });
   host.host.setCovers([]);
+}
+
+async function showPage() {
+  const page = await openPage();
+  show(page);
   return page;
 }
 
@@ -213,9 +217,10 @@ describe('on a display', () => {
 
   test('it appears in its place without the keys, and goes where its host goes', async () => {
     await eventually(() => expect(host.state.focused).toBe(true));
-    // One that believes to have them claims them with its next document.
-    expect(await (await openPage()).runScript('document.hasFocus()')).toBe(false);
-    const page = await showPage();
+    const page = await openPage();
+    // Else it would claim them with its next document.
+    expect(await page.runScript('document.hasFocus()')).toBe(false);
+    show(page);
     await screen.at(599, 499).toBe(siteColor);
     await screen.at(600, 500).toBe(hostColor);
     expect(await page.runScript('[innerWidth, innerHeight]')).toEqual([400, 300]);
