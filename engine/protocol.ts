@@ -338,7 +338,7 @@ interface CameraRecord extends PlacedDevice {
   description: string;
   /** Texts such as "1280x720", largest first. */
   resolutions?: string[];
-  /** Where it is plugged in: its id while another camera that is just the same is there too. */
+  /** What it is and where it is plugged in: its id while it isn't the only one of its kind. */
   path?: string;
 }
 

@@ -70,6 +70,23 @@ test('a webcam that was stored by its place is from then on known by its name', 
   }
 });
 
+test('a webcam that was stored by its socket is never followed there by another kind', async () => {
+  vi.restoreAllMocks();
+  await plugInDevices({ video: [{ id: 'socket', description: 'Desk' }] });
+  const source = studio.sources.createSource('Camera', 'dshow_input', {
+    video_device_id: 'socket',
+  })!;
+  for (const [description, chosen] of [
+    ['Bedroom', 'socket'],
+    ['Desk', 'socket (Desk)'],
+    ['Bedroom', 'socket (Desk)'],
+  ]) {
+    const path = `socket (${description})`;
+    await plugInDevices({ video: [{ id: description, description, path, place: '/dev/video0' }] });
+    expect(source.getSettings().video_device_id).toBe(chosen);
+  }
+});
+
 test('a new camera shows the default webcam with its preset; another one gets none', () => {
   const statistics = studio.getService<UsageStatisticsService>('UsageStatisticsService');
   const events = vi.spyOn(statistics, 'recordAnalyticsEvent');

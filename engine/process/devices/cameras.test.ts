@@ -1,4 +1,4 @@
-import { mkdirSync, rmSync, symlinkSync, writeFileSync } from 'node:fs';
+import { existsSync, mkdirSync, readFileSync, rmSync, symlinkSync, writeFileSync } from 'node:fs';
 import { join } from 'node:path';
 import { makeFolder } from 'test/helpers/folder';
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';
@@ -91,7 +91,7 @@ test.each<{ name: string; raw: Rates; mjpeg: string[]; isUsb?: boolean }>([
   },
 ])('$name gives MJPEG where raw pictures would be slower', async ({ raw, mjpeg, isUsb }) => {
   plugIn('video0', raw, fast, isUsb);
-  const cameras = new Cameras({}, root);
+  const cameras = new Cameras({}, '', root);
   expect((await cameras.list())[0].resolutions).toEqual(Object.keys(fast).reverse());
   for (const size of ['', ...Object.keys(fast)]) {
     const command = await cameras.find('/dev/video0', size);
@@ -99,27 +99,48 @@ test.each<{ name: string; raw: Rates; mjpeg: string[]; isUsb?: boolean }>([
   }
 });
 
-test('a camera is known by what it is, and by its socket while another one is just the same', async () => {
-  const link = (name: string, target: string) =>
+test('a camera is known by what it is, and the same after a restart while a twin is there', async () => {
+  const link = (name: string, target: string) => {
+    rmSync(join(root, 'dev/v4l', name), { force: true });
     symlinkSync(`../../${target}`, join(root, 'dev/v4l', name));
-  const cameras = new Cameras({}, root);
+  };
+  const start = () => new Cameras({}, join(root, 'cameras.json'), root);
+  let cameras = start();
   const ids = async () => (await cameras.list()).map(({ id, place }) => `${place} ${id}`);
-  const isAt = async (id: string) => (await cameras.find(id, ''))?.at(-1);
+  const placeOf = async (id: string) => (await cameras.find(id, ''))?.at(-1);
   plugIn('video2', fast, fast);
   expect(await ids(), 'a system without lasting names').toEqual(['/dev/video2 /dev/video2']);
   link('by-id/usb-cheap', 'video2');
   link('by-path/socket-1', 'video2');
   expect(await ids()).toEqual(['/dev/video2 /dev/v4l/by-id/usb-cheap']);
-  expect(await isAt('/dev/v4l/by-id/usb-cheap')).toBe('/dev/video2');
+  await vi.waitFor(() => expect(existsSync(join(root, 'cameras.json'))).toBe(true));
 
+  cameras = start();
   plugIn('video0', fast, fast);
+  link('by-id/usb-cheap', 'video0');
   link('by-path/socket-2', 'video0');
   expect(await ids()).toEqual([
-    '/dev/video0 /dev/v4l/by-path/socket-2',
-    '/dev/video2 /dev/v4l/by-path/socket-1',
+    '/dev/video0 /dev/v4l/by-path/socket-2 (Camera)',
+    '/dev/video2 /dev/v4l/by-id/usb-cheap',
   ]);
-  rmSync(join(root, 'sys/class/video4linux/video0'), { recursive: true });
-  rmSync(join(root, 'dev/v4l/by-path/socket-2'));
-  expect(await isAt('/dev/v4l/by-path/socket-1')).toBe('/dev/video2');
-  expect(await isAt('/dev/v4l/by-path/socket-2')).toBeUndefined();
+  expect(await placeOf('/dev/v4l/by-id/usb-cheap')).toBe('/dev/video2');
+  expect(await placeOf('/dev/v4l/by-path/socket-2 (Camera)')).toBe('/dev/video0');
+  writeFileSync(join(root, 'sys/class/video4linux/video0/name'), 'Bedroom\n');
+  expect(await placeOf('/dev/v4l/by-path/socket-2 (Camera)')).toBeUndefined();
+});
+
+test('a camera that can not be opened yet is asked again, and one that gives no pictures is not', async () => {
+  plugIn('video0', fast, fast);
+  plugIn('video1', fast, fast);
+  const [camera, other] = ['video0', 'video1'].map(name => join(root, 'dev', name));
+  const formats = readFileSync(camera);
+  writeFileSync(camera, 'Cannot open video device /dev/video0: Device or resource busy');
+  writeFileSync(other, '/dev/video1: Immediate exit requested');
+  const cameras = new Cameras({}, '', root);
+  const places = async () => (await cameras.list()).map(({ place }) => place);
+  expect(await places()).toEqual([]);
+  expect(cameras.hasUnread).toBe(true);
+  for (const path of [camera, other]) writeFileSync(path, formats);
+  expect(await places()).toEqual(['/dev/video0']);
+  expect(cameras.hasUnread).toBe(false);
 });
