@@ -623,7 +623,7 @@ describe('windows on a display', () => {
   });
 });
 
-test('a page that crashes is loaded again, but not over and over, whatever the clock is set to', async () => {
+test('a page that crashes is loaded again, at once or after a pause, whatever the clock is set to', async () => {
   vi.stubEnv('DISPLAY', '');
   const log = vi.fn();
   const shell = await start(log);
@@ -651,6 +651,7 @@ test('a page that crashes is loaded again, but not over and over, whatever the c
   await eventually(() => expect(log).toHaveBeenCalledWith('error', expect.stringMatching('crash')));
   await sleep(500);
   expect(received).toEqual([]);
+  await eventually(() => expect(received).toContain('ready'));
 });
 
 test('the browser ends with the main process, however that ends', async () => {

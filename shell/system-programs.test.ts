@@ -4,6 +4,7 @@ import { basename, delimiter, join } from 'node:path';
 import { type PrivateDisplay, startDisplay } from 'test/helpers/display';
 import { eventually } from 'test/helpers/eventually';
 import { makeFolder } from 'test/helpers/folder';
+import { makeSilentFolder } from 'test/helpers/silent-folder';
 import { sleep } from 'util/time';
 import { afterEach, expect, test, vi } from 'vitest';
 import { SystemPrograms } from './system-programs';
@@ -61,6 +62,25 @@ test('a typed name gets its extension, and nothing is replaced without a questio
   expect(await save(`${free}.MOV`)).toEqual([['Round 1.5.MOV'], 0]);
   expect(await save(old, 'yes')).toEqual([['old.mp4'], 1]);
   expect(await save(old, '', free)).toEqual([['Round 1.5.mp4'], 1]);
+  await rm(program);
+});
+
+test('a dialog opens where it was told, and at home while that place does not answer', async () => {
+  const silent = makeSilentFolder();
+  const program = join(folder, 'zenity');
+  await writeFile(program, `#!/bin/sh\necho "$*" >> '${folder}/places'\n`, { mode: 0o755 });
+  vi.stubEnv('PATH', folder + delimiter + process.env.PATH);
+  vi.stubEnv('HOME', folder);
+  const programs = new SystemPrograms(log);
+  const films = join(folder, 'films');
+  await mkdir(films);
+  const paths = [films, join(films, 'new.mp4'), undefined, 'new.mp4', join(silent.folder, 'films')];
+  for (const defaultPath of paths) await programs.chooseFiles({ kind: 'save', defaultPath });
+  const places = (await readFile(join(folder, 'places'), 'utf8')).match(/(?<=--filename=).*/g);
+  const home = `${folder}/`;
+  expect(places).toEqual([`${films}/`, `${films}/new.mp4`, home, `${home}new.mp4`, home]);
+  expect(await programs.showInFileManager(join(silent.folder, 'films'))).toBe(false);
+  expect(silent.blocking).toEqual([]);
   await rm(program);
 });
 

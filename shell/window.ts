@@ -62,6 +62,7 @@ export class BrowserWindow implements ShellWindow {
     this.departure = new Departure(page);
     this.releases = [
       () => this.departure.release(),
+      () => clearTimeout(this.comeback),
       page.on('Page.domContentEventFired', () => {
         this.leaves = false;
         clearTimeout(this.comeback);

@@ -1,7 +1,9 @@
+import { execFileSync, fork } from 'node:child_process';
+import { once } from 'node:events';
 import { join } from 'node:path';
 import { eventually } from 'test/helpers/eventually';
 import { makeFolder } from 'test/helpers/folder';
-import { beforeAll, expect, test, vi } from 'vitest';
+import { beforeAll, expect, onTestFinished, test, vi } from 'vitest';
 import { buildProgram } from './page.fixture/build';
 import { WorkerProcess } from './worker-process';
 
@@ -41,4 +43,17 @@ test('the worker gets its start record, talks in order but for what has no text,
   await eventually(() => expect(ended).toHaveBeenCalledWith('The worker ended (SIGKILL)'));
   worker.send('say', 'nobody hears this');
   expect(log).not.toHaveBeenCalled();
+});
+
+test('without the main process it ends, also while a disk owes it an answer', async () => {
+  const silent = join(makeFolder(), 'pipe');
+  execFileSync('mkfifo', [silent]);
+  const worker = fork(module);
+  onTestFinished(() => void worker.kill('SIGKILL'));
+  worker.send({});
+  await once(worker, 'message');
+  worker.send([{ channel: 'read', args: [silent] }]);
+  await once(worker, 'message');
+  worker.disconnect();
+  await eventually(() => expect(worker.signalCode).toBe('SIGKILL'));
 });

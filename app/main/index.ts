@@ -10,6 +10,7 @@ import { endProcess } from 'util/end-process';
 import { banner, productName, publishManifest } from './build-info';
 import { showErrorBox } from './error-box';
 import { applicationFolder, clearSwitch, findFolders } from './folders';
+import { describeFullDisk } from './full-disk';
 import { registerLinkHandler } from './link-handler';
 import { Log } from './log';
 import { lockName, type SingleInstance, takeSingleInstance } from './single-instance';
@@ -27,7 +28,8 @@ try {
   instance = await takeSingleInstance(userData, process.argv.slice(2));
 } catch (error) {
   // There is no log yet, and who starts from the desktop sees no terminal.
-  const text = `${productName} can't start. ${(error as Error).message}`;
+  const reason = describeFullDisk(folders) ?? (error as Error).message;
+  const text = `${productName} can't start. ${reason}`;
   console.error(text);
   await showErrorBox(productName, text);
   process.exit(1);

@@ -17,7 +17,11 @@ export class Log {
   private lastMeasure: number | null = null;
 
   constructor(private readonly file: string) {
-    cutLog(file);
+    try {
+      cutLog(file);
+    } catch (error) {
+      tellOfFailure(error);
+    }
   }
 
   /** Gives each line of the text a line of the log. */
@@ -58,12 +62,15 @@ export class Log {
     try {
       while (this.waiting.length > 0) await appendFile(this.file, this.waiting.splice(0).join(''));
     } catch (error) {
-      process.stdout.write(`Error writing to log file ${error}\n`);
+      tellOfFailure(error);
     } finally {
       this.writing = null;
     }
   }
 }
+
+const tellOfFailure = (error: unknown) =>
+  process.stdout.write(`Error writing to log file ${error}\n`);
 
 /** Rewrites the same file: when it was created tells when the studio was installed. */
 function cutLog(file: string) {

@@ -1,9 +1,11 @@
-import { readFileSync, writeFileSync } from 'node:fs';
+import { readFileSync, truncateSync, writeFileSync } from 'node:fs';
 import { join } from 'node:path';
 import { makeFolder } from 'test/helpers/folder';
 import { humanFileSize } from 'util/file-size';
 import { afterEach, expect, test, vi } from 'vitest';
 import { releaseChannelOf } from './build-info';
+import { findFolders } from './folders';
+import { describeFullDisk } from './full-disk';
 import { Log } from './log';
 
 afterEach(() => vi.restoreAllMocks());
@@ -30,6 +32,18 @@ test('the log is cut at its start only, and gives each line of a text its own', 
     '',
   ]);
   expect(lines[0].match(/^y+/)?.[0]).toHaveLength(limit);
+
+  // More than can be read at once.
+  truncateSync(file, 3 * 2 ** 30);
+  new Log(file);
+  expect(readFileSync(file)).toHaveLength(limit + marker.length + 1);
+});
+
+test('a start that fails for want of room says whose disk is full', () => {
+  const folders = findFolders({ TARVO_CACHE_DIR: makeFolder() });
+  expect(describeFullDisk(folders)).toBeNull();
+  // It never has any.
+  expect(describeFullDisk({ ...folders, temp: '/proc' })).toContain('/proc');
 });
 
 test('names sizes and release channels', () => {

@@ -14,6 +14,7 @@ import { CrashLog } from './crash-log';
 import { type ErrorBox, showErrorBox } from './error-box';
 import { ErrorReports } from './error-reports';
 import { clearSwitch } from './folders';
+import { describeFullDisk } from './full-disk';
 import { Hub } from './hub';
 import type { Log } from './log';
 import { Shutdown } from './shutdown';
@@ -316,7 +317,11 @@ export class Studio {
     // At the end of a session others are ended first: that is no failure.
     const farewell = this.isEndWanted ? null : this.farewell;
     process.exitCode = farewell ? 1 : 0;
-    if (farewell) await showErrorBox(farewell.title, farewell.text);
+    if (farewell) {
+      const reason = farewell === startFailure && describeFullDisk(this.options.folders);
+      const text = reason ? `${productName} can't start. ${reason}` : farewell.text;
+      await showErrorBox(farewell.title, text);
+    }
     if (this.restartArguments) {
       const command = [...process.execArgv, process.argv[1], ...this.restartArguments];
       spawn(process.execPath, command, { stdio: 'inherit', detached: true }).unref();

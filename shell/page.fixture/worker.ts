@@ -1,3 +1,4 @@
+import { readFile } from 'node:fs/promises';
 import { connectWorker } from 'shell/client/worker';
 
 /** Says back what it hears, in the order in which it hears it. */
@@ -13,5 +14,9 @@ ipc.on('ask', async () => {
     'answers',
     answers.map(answer => ('value' in answer ? answer.value : answer.reason.message)),
   );
+});
+ipc.on('read', (path: string) => {
+  void readFile(path);
+  ipc.send('reads');
 });
 ipc.send('started', record);

@@ -52,6 +52,15 @@ test('users get nothing that is meant for developers', async () => {
   expect(await studio.evaluate('main', hasReleaseOfReact)).toBe(true);
 });
 
+test('main process and worker have threads enough for disks and name servers that never answer', () => {
+  const threadsOf = (program: string) => {
+    const { pid } = studio.processes.find(({ command }) => command.includes(program))!;
+    return /UV_THREADPOOL_SIZE=\d+/.exec(readFileSync(`/proc/${pid}/environ`, 'utf8'))?.[0];
+  };
+  const programs = ['dist/main/main.js', 'worker/main.js'];
+  expect(programs.map(threadsOf)).toEqual(programs.map(() => 'UV_THREADPOOL_SIZE=64'));
+});
+
 test('the starter ends with the studio, in order', async () => {
   await studio.close();
   expect(await studio.ended).toBe(0);
