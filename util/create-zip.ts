@@ -1,4 +1,4 @@
-import { createWriteStream } from 'node:fs';
+import { createReadStream, createWriteStream } from 'node:fs';
 import { readdir, rename, rm } from 'node:fs/promises';
 import { join, relative } from 'node:path';
 import type { Readable } from 'node:stream';
@@ -11,14 +11,31 @@ const compression = { compressionLevel: 9 };
 /** Contents by their names in the archive. */
 export type ZipEntries = Map<string, Buffer>;
 
+interface ZipOptions {
+  /** Links in it stand for their files. */
+  dir: string;
+  /** What the caller hears of a file that can't be read. */
+  describeFailure?: (file: string, error: Error) => Error;
+}
+
 /** Packs what `dir` holds. The archive appears whole or not at all; an earlier one stays until then. */
-export async function createZip(path: string, { dir }: { dir: string }): Promise<void> {
+export async function createZip(
+  path: string,
+  { dir, describeFailure = (_, error) => error }: ZipOptions,
+): Promise<void> {
   const entries = await readdir(dir, { recursive: true, withFileTypes: true });
   await writeArchive(path, archive => {
     for (const entry of entries) {
       const file = join(entry.parentPath, entry.name);
       if (entry.isDirectory()) archive.addEmptyDirectory(relative(dir, file));
-      else archive.addFile(file, relative(dir, file), compression);
+      else {
+        // By its path, the package would refuse a file that changes until its turn.
+        archive.addReadStreamLazy(relative(dir, file), compression, take => {
+          const content = createReadStream(file);
+          content.on('error', error => archive.emit('error', describeFailure(file, error)));
+          take(null, content);
+        });
+      }
     }
   });
 }

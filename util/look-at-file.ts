@@ -95,7 +95,7 @@ function startLooker(): Looker {
  */
 export function lookAtFile(path: string, headLength = 0): FileLook {
   const folder = dirname(path);
-  refuseSilent(folder);
+  for (const place of [path, folder]) refuseSilent(place);
   looker ??= startLooker();
   const { port, steps } = looker;
   Atomics.store(steps, Step.answered, 0);

@@ -84,10 +84,7 @@ test.each(['takes five minutes', 'is given up'])('a cut that %s leaves no file',
 
   const others = fate === 'is given up' ? [] : ['Who  me -Clip-000001-000002.mp4'];
   if (others.length > 0) vi.advanceTimersByTime(300_000);
-  else {
-    end.abort();
-    expect(readdirSync(folder)).toEqual([]);
-  }
+  else end.abort();
   expect((await cutting).map(({ path }) => basename(path))).toEqual(others);
   expect(existsSync(folder) && readdirSync(folder)).toEqual(others.length > 0 && others);
 });

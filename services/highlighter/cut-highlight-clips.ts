@@ -1,6 +1,6 @@
-import { rmSync } from 'node:fs';
-import { mkdir, rmdir } from 'node:fs/promises';
+import { mkdir, rm, rmdir } from 'node:fs/promises';
 import { dirname, join } from 'node:path';
+import { askDisk } from 'util/ask-disk';
 import { settlesWithin } from 'util/time';
 import { asFile, type FfmpegArguments, startFfmpeg } from './ffmpeg';
 import { getVideoCodec, getVideoDuration, getVideoFramerateAndFrameCount } from './video-info';
@@ -49,21 +49,18 @@ function clipPath(folder: string, title: string, { start_time, end_time }: Highl
   return join(folder, beginning(title, longestPath - folder.length - 1 - ending.length) + ending);
 }
 
-function removeFile(path: string) {
-  try {
-    rmSync(path, { force: true });
-  } catch (error) {
-    console.warn(`Can't remove ${path}:`, error);
-  }
-}
+const removeFile = (path: string) =>
+  askDisk(dirname(path), () => rm(path, { force: true })).catch(error =>
+    console.warn(`Can't remove ${path}:`, error),
+  );
 
 async function writeClip(path: string, args: FfmpegArguments, signal?: AbortSignal) {
-  removeFile(path);
+  await removeFile(path);
   const { process, ended } = startFfmpeg([...args, '-y', asFile(path)]);
   // Without a wait: the studio may be ending.
   const giveUp = () => {
     process.kill('SIGKILL');
-    removeFile(path);
+    void removeFile(path);
   };
   signal?.addEventListener('abort', giveUp);
   try {
@@ -73,7 +70,7 @@ async function writeClip(path: string, args: FfmpegArguments, signal?: AbortSign
     if (!(await settlesWithin(killAfterMs, ended))) process.kill('SIGKILL');
     await ended;
   } catch (error) {
-    removeFile(path);
+    await removeFile(path);
     throw error;
   } finally {
     signal?.removeEventListener('abort', giveUp);

@@ -1,4 +1,5 @@
 import { readFile } from 'node:fs/promises';
+import { dirname } from 'node:path';
 import { Subject, type Subscription } from 'rxjs';
 import {
   ExecuteInCurrentWindow,
@@ -18,6 +19,7 @@ import type { SourcesService } from 'services/sources';
 import type { UserService } from 'services/user';
 import type { CanvasDisplay } from 'services/video/canvas-display';
 import type { VideoSettingsService } from 'services/video-settings';
+import { askDisk } from 'util/ask-disk';
 import { getDefined } from 'util/defined';
 import { replaceFile } from 'util/replace-file';
 import { ScalableRectangle } from 'util/scalable-rectangle';
@@ -252,7 +254,7 @@ export class WidgetsService extends StatefulService<WidgetsState> {
   }
 
   async loadWidgetFile(path: string, sceneId: string) {
-    const widget = JSON.parse(await readFile(path, 'utf8'));
+    const widget = JSON.parse(await askDisk(dirname(path), () => readFile(path, 'utf8')));
     this.importWidgetJSON(widget, getDefined(this.scenesService.views.getScene(sceneId)));
   }
 

@@ -13,7 +13,7 @@ import { importExtractZip } from 'util/heavy-libraries';
 import { suggestName } from 'util/suggest-name';
 import { v4 as uuid } from 'uuid';
 import { saved } from '../nodes/node';
-import { removePlaylists } from './assets';
+import { describeLostAsset, removePlaylists } from './assets';
 import { OverlayRootNode, parseOverlay } from './root';
 
 const configName = 'config.json';
@@ -91,7 +91,7 @@ export class OverlaysPersistenceService extends StatefulService<OverlaysState> {
     try {
       const root = await saved(new OverlayRootNode(), { assetsPath });
       await writeFile(join(assetsPath, configName), JSON.stringify(root, null, 2));
-      await createZip(path, { dir: assetsPath });
+      await createZip(path, { dir: assetsPath, describeFailure: describeLostAsset });
     } finally {
       await removeFolder(assetsPath);
     }

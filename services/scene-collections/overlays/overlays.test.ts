@@ -125,7 +125,9 @@ test('scenes travel with their files, and fit a smaller canvas', async () => {
     settingsOf('iconLibrary').file,
     studio.transitions.getSettings(studio.transitions.getDefaultTransition()!.id).path,
   ];
-  expect(files.map(textAt)).toEqual(['film.mp4', 'a.txt', 'icons/star.png', 'stinger.webm']);
+  const names = ['film.mp4', 'a.txt', 'icons/star.png', 'stinger.webm'];
+  expect(files.map(textAt)).toEqual(names);
+  expect(names.map(name => textAt(join(folder, name)))).toEqual(names);
   expect(settingsOf('Film').looping).toBe(true);
   expect(studio.audio.views.getSource(item('Film').sourceId)!.state.mixerHidden).toBe(true);
   expect(studio.filters.getFilters(item('Logo').sourceId)).toMatchObject([
@@ -154,16 +156,24 @@ test('an overlay holds every type of source but these', async () => {
   ]);
 });
 
-test('a failed export names the file, and leaves the earlier archive and nothing else', async () => {
-  activeScene().createAndAddSource('Here', 'image_source', { file: write('here.png') });
-  activeScene().createAndAddSource('Gone', 'image_source', { file: join(folder, 'gone.png') });
-  const path = write('show.overlay', 'earlier');
-  await expect(overlays.saveOverlay(path)).rejects.toThrow('gone.png');
-  expect(textAt(path)).toBe('earlier');
-  expect(readdirSync(folder)).toEqual(['here.png', 'show.overlay']);
-  const { getStartRecord } = await import('shell/client/ipc');
-  expect(readdirSync(getStartRecord().paths.temp).join()).not.toContain('overlay-assets');
-});
+test.each([
+  ['is gone', '/nowhere/gone.png'],
+  ['fails while it is read', '/proc/self/mem'],
+])(
+  'an export with a file that %s names it, and leaves the earlier archive and nothing else',
+  async (_, file) => {
+    activeScene().createAndAddSource('Here', 'image_source', { file: write('here.png') });
+    activeScene().createAndAddSource('Lost', 'image_source', { file });
+    const path = write('show.overlay', 'earlier');
+    await expect(overlays.saveOverlay(path)).rejects.toThrow(
+      `The file ${file} could not be copied`,
+    );
+    expect(textAt(path)).toBe('earlier');
+    expect(readdirSync(folder)).toEqual(['here.png', 'show.overlay']);
+    const { getStartRecord } = await import('shell/client/ipc');
+    expect(readdirSync(getStartRecord().paths.temp).join()).not.toContain('overlay-assets');
+  },
+);
 
 test('a file that is no overlay changes nothing; one that fails later keeps its start', async () => {
   const before = studio.activeId();
