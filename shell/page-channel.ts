@@ -1,4 +1,5 @@
 import { randomUUID } from 'node:crypto';
+import { startPatience } from 'util/patience';
 import type { WebSocket } from 'ws';
 import { type Message, type Reply, replyOf } from './client/conversation';
 
@@ -35,7 +36,7 @@ export class PageChannel {
   /** The last one; a page can't make two at once. */
   private call: BlockingCall | null = null;
   /** Runs until the page has its socket. */
-  private connectTimer: NodeJS.Timeout | null = null;
+  private connecting: ReturnType<typeof startPatience> | null = null;
   private isOverdue = false;
   private readonly endListeners = new Set<() => void>();
 
@@ -45,12 +46,12 @@ export class PageChannel {
   startPage(): string {
     this.endPage();
     this.key = randomUUID();
-    this.connectTimer = setTimeout(() => {
-      // A blocked page can't open its socket. Its time begins again with the answer.
-      if (this.isBlocked) return;
+    const giveUp = () => {
       this.isOverdue = true;
       this.onCutOff();
-    }, connectLimit).unref();
+    };
+    // A blocked page can't open its socket. Its time begins again with the answer.
+    this.connecting = startPatience(connectLimit, giveUp, () => this.isBlocked);
     return this.key;
   }
 
@@ -129,8 +130,8 @@ export class PageChannel {
   }
 
   private stopExpectingSocket() {
-    if (this.connectTimer) clearTimeout(this.connectTimer);
-    this.connectTimer = null;
+    this.connecting?.end();
+    this.connecting = null;
     this.isOverdue = false;
   }
 
@@ -152,18 +153,18 @@ export class PageChannel {
         resolve = done;
       }),
       answer: reply => {
-        clearTimeout(timer);
+        patience.end();
         call.answered = true;
-        this.connectTimer?.refresh();
+        this.connecting?.refresh();
         const text = textOf(reply);
         resolve(text);
         if (!call.parked && this.call === call) this.socket?.send(replyBytes(id, text));
       },
     };
     // The window must not stay frozen, whatever became of the one who should answer.
-    const timer = setTimeout(() => {
-      call.answer({ id, error: `The call was not answered within ${limit / 1000} s` });
-    }, limit).unref();
+    const patience = startPatience(limit, () =>
+      call.answer({ id, error: `The call was not answered within ${limit / 1000} s` }),
+    );
     this.call = call;
     return call;
   }

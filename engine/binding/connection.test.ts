@@ -155,12 +155,12 @@ test('an engine that hangs is replaced, and the start that waits for it fails', 
   const startTimer = vi.spyOn(globalThis, 'setInterval');
   start();
   const [[tick]] = startTimer.mock.calls;
-  const pass = (seconds: number) => Array.from({ length: seconds }, () => tick());
+  const look = (times: number) => Array.from({ length: times }, () => tick());
   const { pid } = told<Told>()[0];
 
   // Whatever it says is a sign of life.
   for (const order of ['OBS_service_startRecording', 'OBS_service_stopRecording'] as const) {
-    pass(11);
+    look(6);
     const before = signals.length;
     NodeObs[order]();
     await eventually(() => expect(signals).toHaveLength(before + 1));
@@ -169,7 +169,7 @@ test('an engine that hangs is replaced, and the start that waits for it fails', 
 
   process.kill(pid!, 'SIGSTOP');
   NodeObs.OBS_service_startStreaming();
-  pass(20);
+  look(10);
   await eventually(() => expect(signals).toMatchObject([{ signal: 'stop', code: -4 }]));
   await eventually(() => expect(NodeObs.previewAddress).not.toBeNull());
   expect(isAlive(pid!)).toBe(false);

@@ -1,5 +1,6 @@
 import { randomBytes } from 'node:crypto';
 import { fileURLToPath } from 'node:url';
+import { startPatience } from 'util/patience';
 import type { Report } from '../protocol';
 import { connectorLossCallback } from './callbacks';
 import { EngineProcess } from './engine-process';
@@ -13,10 +14,11 @@ import { userFiles } from './user-files';
 /** Results of a start, as the studio explains them. */
 const StartResult = { running: 0, failed: -1 } as const;
 
-const startLimitMs = 15_000;
+/** A laptop that starts forty programs at once takes its time, and the studio ends without its engine. */
+const startLimitMs = 60_000;
 
 /** A running engine reports its figures every second. */
-const silenceLimitSeconds = 20;
+const silenceLimitMs = 20_000;
 
 /** Before each new start of an engine that keeps ending; one that ran for long starts at once again. */
 const pausesMs = [0, 1000, 2000, 5000, 10_000, 30_000];
@@ -42,9 +44,9 @@ class Connection {
   private result: number | null = null;
   private launchedAt = 0;
   private endsInARow = 0;
-  private silentSeconds = 0;
-  /** The next start, the limit of a start, or the watch over the running engine. */
-  private timer: NodeJS.Timeout | undefined;
+  private nextStart: NodeJS.Timeout | undefined;
+  /** With an engine that starts again, or runs. */
+  private patience: ReturnType<typeof startPatience> | undefined;
 
   /** The process loads while the studio prepares its start. */
   host() {
@@ -81,7 +83,7 @@ class Connection {
 
   /** Settled when the process and all that it started have ended: they use the user's files to the last. */
   async disconnect(): Promise<void> {
-    clearTimeout(this.timer);
+    this.stopWaiting();
     const { engine } = this;
     this.engine = null;
     this.previewAddress = null;
@@ -113,11 +115,14 @@ class Connection {
   }
 
   private take(engine: EngineProcess, report: Report) {
-    this.silentSeconds = 0;
+    this.patience?.refresh();
     switch (report.report) {
       case 'ready':
-        clearTimeout(this.timer);
-        this.timer = setInterval(() => this.killIfHung(engine), 1000).unref();
+        this.stopWaiting();
+        this.patience = startPatience(silenceLimitMs, () => {
+          console.error(`The engine has said nothing for ${silenceLimitMs / 1000} s`);
+          engine.kill();
+        });
         if (this.result === StartResult.running) connectorLossCallback.report();
         this.result = StartResult.running;
         this.previewAddress = { port: report.previewPort, secret: this.secret };
@@ -133,16 +138,14 @@ class Connection {
     }
   }
 
-  /** Counts, where a clock would blame the engine for a machine that slept or a worker that was busy. */
-  private killIfHung(engine: EngineProcess) {
-    if (++this.silentSeconds !== silenceLimitSeconds) return;
-    console.error(`The engine has said nothing for ${silenceLimitSeconds} s`);
-    engine.kill();
+  private stopWaiting() {
+    clearTimeout(this.nextStart);
+    this.patience?.end();
   }
 
   private ended(reason: string) {
     console.error(`The engine process ended: ${reason}`);
-    clearTimeout(this.timer);
+    this.stopWaiting();
     this.engine = null;
     this.previewAddress = null;
     journal.disconnect();
@@ -156,10 +159,10 @@ class Connection {
     if (performance.now() - this.launchedAt > longRunMs) this.endsInARow = 0;
     const pause = pausesMs[Math.min(this.endsInARow, pausesMs.length - 1)];
     this.endsInARow++;
-    this.timer = setTimeout(() => {
+    this.nextStart = setTimeout(() => {
       const engine = this.launch();
       this.greet(engine, this.userDataFolder!);
-      this.timer = setTimeout(() => engine.kill(), startLimitMs).unref();
+      this.patience = startPatience(startLimitMs, () => engine.kill());
     }, pause).unref();
   }
 }

@@ -1,25 +1,26 @@
-import { execFile } from 'node:child_process';
 import { unlinkSync } from 'node:fs';
 import { readFile, stat } from 'node:fs/promises';
-import { promisify } from 'node:util';
+import { askProgram, LateAnswer } from 'util/ask-program';
 import { sleep } from 'util/time';
 import { isOutputRunning } from './running-outputs';
-
-const run = promisify(execFile);
 
 /** A writer completes its file as soon as it notices that nothing more comes. */
 const writerEndsWithinMs = 10_000;
 
-/** The length of a recording whose engine is gone, once its writer has ended. Null when nothing of it plays. */
-export async function measureCutOffFile(file: string, writer: number): Promise<number | null> {
+/** The length of a recording whose engine is gone, once its writer has ended. Null when nothing of it plays, undefined when the disk is too busy to tell. */
+export async function measureCutOffFile(file: string, writer: number) {
   const limit = performance.now() + writerEndsWithinMs;
   while (performance.now() < limit && (await isWriting(writer, file))) await sleep(50);
   const command = ['-v', 'error', '-show_entries', 'format=duration', '-of', 'csv=p=0'];
-  const probed = await run('ffprobe', [...command, `file:${file}`], { timeout: 60_000 }).catch(
-    () => null,
-  );
-  const durationMs = Math.round(Number(probed?.stdout) * 1000);
-  return durationMs > 0 ? durationMs : null;
+  try {
+    const length = await askProgram('ffprobe', [...command, `file:${file}`], {
+      patienceMs: 60_000,
+    });
+    const durationMs = Math.round(Number(length) * 1000);
+    return durationMs > 0 ? durationMs : null;
+  } catch (error) {
+    return error instanceof LateAnswer ? undefined : null;
+  }
 }
 
 /**

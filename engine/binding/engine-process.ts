@@ -48,10 +48,11 @@ export class EngineProcess {
     this.port.postMessage({ order: 'kill' });
   }
 
-  /** Blocks the caller, and hands over what arrives meanwhile. False when the time is up. */
+  /** Blocks the caller, and hands over what arrives meanwhile. False when the time is up: a standstill takes little of it. */
   waitUntil(isDone: () => boolean, limitMs: number): boolean {
     const arrivals = new Int32Array(this.arrivals);
-    const end = performance.now() + limitMs;
+    const lookMs = limitMs / 10;
+    let leftMs = limitMs;
     while (!isDone()) {
       const seen = Atomics.load(arrivals, 0);
       const received = receiveMessageOnPort(this.port);
@@ -59,9 +60,10 @@ export class EngineProcess {
         this.take(received.message);
         continue;
       }
-      const remaining = end - performance.now();
-      if (remaining <= 0) return false;
-      Atomics.wait(arrivals, 0, seen, remaining);
+      if (leftMs <= 0) return false;
+      const start = performance.now();
+      Atomics.wait(arrivals, 0, seen, lookMs);
+      leftMs -= Math.min(lookMs, performance.now() - start);
     }
     return true;
   }

@@ -81,6 +81,8 @@ export async function announceCutOffFiles() {
   for (const [file, writer] of openRecordings.takeCutOff()) {
     // What lies there without a writer is an older film that was to be replaced.
     const durationMs = writer === null ? null : await measureCutOffFile(file, writer);
+    // The next run looks again.
+    if (durationMs === undefined) continue;
     const isSettled = durationMs !== null || (await removeUnwritten(file, writer));
     if (!isSettled || !openRecordings.isCutOff(file, writer)) continue;
     if (durationMs === null) openRecordings.announced(file);

@@ -1,12 +1,13 @@
-import { readFile, stat } from 'node:fs/promises';
+import { readFile } from 'node:fs/promises';
 import { imageSizeFromFile } from 'image-size/fromFile';
+import { lookAtFile } from './look-at-file';
 
 /**
  * Gives its size. An app or a theme can name any path: a device has no end, and a pipe would hold
  * one of the few threads that also write the recording.
  */
 export async function requireOrdinaryFile(path: string): Promise<number> {
-  const stats = await stat(path);
+  const stats = await lookAtFile(path);
   if (!stats.isFile()) throw new Error('It is not an ordinary file');
   return stats.size;
 }

@@ -4,9 +4,8 @@ import type { MessageBoxesService } from 'services/message-boxes';
 import type { SceneCollectionEntry, SceneCollectionsService } from 'services/scene-collections';
 import { type Studio, startStudio } from 'services/scenes/studio.fixture';
 import type { SettingsPatch, SettingsService } from 'services/settings';
-import { plugIn } from 'test/helpers/devices';
+import { plugIn, plugInEncoders } from 'test/helpers/devices';
 import { beforeEach, expect, test, vi } from 'vitest';
-import { findSetting } from './form-sections';
 
 let settings: SettingsService;
 let studio: Studio;
@@ -171,12 +170,19 @@ test('the VOD hears everything until the user takes something off its track', ()
   expect(masks()).toEqual([0b11, 0b11]);
 });
 
-test('an encoder that is no longer offered gives way to x264, and the user is told', () => {
+test('an encoder that is no longer offered gives way to x264, and the user is told', async () => {
   const { boxes } = studio.getService<MessageBoxesService>('MessageBoxesService').state;
-  settings.ensureValidEncoder();
+  const startWith = async (...working: Parameters<typeof plugInEncoders>[0]) => {
+    await plugInEncoders(working);
+    settings.loadSettingsIntoStore();
+    settings.ensureValidEncoder();
+  };
+  await startWith('nvenc');
+  settings.setSettingValue('Output', 'StreamEncoder', 'nvenc');
   expect(boxes).toEqual([]);
-  findSetting(settings.state.Output!.formData, 'Streaming', 'StreamEncoder')!.value = 'nvenc';
-  settings.ensureValidEncoder();
-  expect(settings.views.values.Output.StreamEncoder).toBe('x264');
+  await startWith();
   expect(boxes).toMatchObject([{ type: 'error' }]);
+  await startWith('nvenc');
+  expect(settings.views.values.Output.StreamEncoder).toBe('x264');
+  expect(boxes).toHaveLength(1);
 });

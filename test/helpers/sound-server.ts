@@ -169,6 +169,13 @@ export class SoundServer {
     };
   }
 
+  /** As one that a new device keeps busy, until the returned function is called. */
+  standStill(): () => void {
+    const signal = (name: NodeJS.Signals) => this.servers.map(server => server.kill(name));
+    signal('SIGSTOP');
+    return () => signal('SIGCONT');
+  }
+
   /** Ends the server with all tones and listeners. */
   async kill() {
     await Promise.all([...this.clients].map(endProcess));

@@ -53,6 +53,8 @@ interface Row {
   choices?(): readonly Choice[];
   /** A list that keeps values it doesn't offer. */
   keepsAnyValue?: boolean;
+  /** Shows the user's choice also while that isn't offered: the studio tells the user, and chooses another. */
+  showsLostChoice?: boolean;
   bounds?: readonly [min: number, max: number];
   masked?: boolean;
   /** A row that is left out is still taken from a save. */
@@ -127,7 +129,8 @@ export class Form {
       for (const { name, currentValue } of parameters ?? []) {
         const row = this.rows.get(name);
         const value = row && convert(row, currentValue);
-        if (value !== undefined && value !== this.valueOf(row!)) changes.push([keyOf(row!), value]);
+        if (value !== undefined && value !== this.shownValueOf(row!))
+          changes.push([keyOf(row!), value]);
       }
     this.store.write(changes);
   }
@@ -138,6 +141,10 @@ export class Form {
     return value ?? (typeof row.initial === 'function' ? row.initial() : row.initial);
   }
 
+  private shownValueOf(row: Row) {
+    return this.valueOf(row.showsLostChoice ? { ...row, keepsAnyValue: true } : row);
+  }
+
   private describeRow(row: Row): SettingsParameter {
     const [minVal, maxVal] = row.bounds ?? [0, 0];
     return {
@@ -146,7 +153,7 @@ export class Form {
       type: row.type,
       // Forms leave the normal gap below a list only when it has a subtype.
       subType: row.type === 'OBS_PROPERTY_LIST' ? 'OBS_COMBO_FORMAT_STRING' : '',
-      currentValue: this.valueOf(row),
+      currentValue: this.shownValueOf(row),
       values: (row.choices?.() ?? []).map(([shown, value]) => ({ [shown]: value })),
       minVal,
       maxVal,

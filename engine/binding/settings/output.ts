@@ -98,6 +98,7 @@ export const simpleOutput = new Form(profile, [
       numberRow('VBitrate', 'Video Bitrate', 4000, bitrateBounds, stream),
       listRow('StreamEncoder', 'Encoder', 'x264', encoderChoices.simpleStream, {
         translate: findFamily,
+        showsLostChoice: true,
         ...stream,
       }),
       listRow('ABitrate', 'Audio Bitrate', 192, audioBitrates, stream),
@@ -206,6 +207,7 @@ export const advancedOutput: Form = new Form(profile, [
       }),
       listRow('Encoder', 'Encoder', 'obs_x264', encoderChoices.advancedStream, {
         translate: toAdvancedEncoder,
+        showsLostChoice: true,
         ...stream,
       }),
       flagRow('ApplyServiceSettings', 'Enforce streaming service encoder settings', true, stream),

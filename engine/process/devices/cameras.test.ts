@@ -1,5 +1,7 @@
+import { execFileSync } from 'node:child_process';
 import { existsSync, mkdirSync, readFileSync, rmSync, symlinkSync, writeFileSync } from 'node:fs';
 import { join } from 'node:path';
+import { eventually } from 'test/helpers/eventually';
 import { makeFolder } from 'test/helpers/folder';
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';
 import { Cameras } from './cameras';
@@ -143,4 +145,24 @@ test('a camera that can not be opened yet is asked again, and one that gives no 
   for (const path of [camera, other]) writeFileSync(path, formats);
   expect(await places()).toEqual(['/dev/video0']);
   expect(cameras.hasUnread).toBe(false);
+});
+
+test('a camera whose driver is silent keeps no other one away, and is asked again once it answers', async () => {
+  for (const name of ['video0', 'video1']) plugIn(name, fast, fast);
+  const device = join(root, 'dev/video1');
+  const answer = readFileSync(device);
+  rmSync(device);
+  // Whoever reads it waits, and goes on waiting when its shell is killed.
+  execFileSync('mkfifo', [device]);
+  const cameras = new Cameras({}, '', root);
+  const places = async () => (await cameras.list()).map(({ place }) => place);
+  expect(await places()).toEqual(['/dev/video0']);
+  const start = performance.now();
+  expect(await places()).toEqual(['/dev/video0']);
+  expect(performance.now() - start).toBeLessThan(2000);
+
+  writeFileSync(device, '');
+  rmSync(device);
+  writeFileSync(device, answer);
+  await eventually(async () => expect(await places()).toEqual(['/dev/video0', '/dev/video1']));
 });

@@ -2,6 +2,7 @@ import { readFileSync } from 'node:fs';
 import { readdir, readFile, readlink } from 'node:fs/promises';
 import { basename, join } from 'node:path';
 import type { DeviceList } from 'engine/protocol';
+import { LateAnswer } from 'util/ask-program';
 import { isDeepEqual } from 'util/deep-equal';
 import { Mutex } from 'util/mutex';
 import { replaceFile } from 'util/replace-file';
@@ -31,6 +32,8 @@ export class Cameras {
   /** Some take a while before they can be opened. */
   hasUnread = false;
   private known = new Map<string, Found['formats']>();
+  /** Their drivers still hold who has asked them last. */
+  private readonly silent = new Set<string>();
   private bearers: Bearers;
   private readonly writing = new Mutex();
 
@@ -116,12 +119,25 @@ export class Cameras {
         const key = `${place} ${description}`;
         const known = this.known.get(key);
         const formats =
-          known === undefined ? await readFormats(place, join(folder, name, 'device')) : known;
+          known === undefined ? await this.ask(place, join(folder, name, 'device')) : known;
         return { key, place, description, formats };
       }),
     );
     this.known = new Map(devices.map(({ key, formats }) => [key, formats]));
     return devices.map(({ key: _, ...device }) => device);
+  }
+
+  /** Undefined for one that gives no answer yet. */
+  private async ask(place: string, device: string) {
+    if (this.silent.has(place)) return undefined;
+    try {
+      return await readFormats(place, device);
+    } catch (error) {
+      if (!(error instanceof LateAnswer)) throw error;
+      this.silent.add(place);
+      void error.ended.then(() => this.silent.delete(place));
+      return undefined;
+    }
   }
 
   /** The system's lasting names for devices, by their place. Of several for one, the first counts. */

@@ -1,6 +1,5 @@
-import { execFile } from 'node:child_process';
-import { promisify } from 'node:util';
 import { createCanvas, type Image, loadImage } from '@napi-rs/canvas';
+import { askProgram, ProgramError } from 'util/ask-program';
 import { refuseDisguisedPlaylist } from 'util/playlists';
 import { mostPixelsASide } from '../compositor/bitmap';
 import { readPictureFile } from '../ordinary-file';
@@ -41,18 +40,17 @@ async function convert(file: string): Promise<Buffer> {
   // Else ffmpeg takes the name for that of a whole series.
   const single = file.includes('%') ? ['-f', 'image2', '-pattern_type', 'none'] : [];
   try {
-    const { stdout } = await promisify(execFile)(
-      'ffmpeg',
-      [
-        ...['-v', 'error', ...single, '-i', `file:${file}`],
-        ...['-frames:v', '1', '-c:v', 'png', '-f', 'image2pipe', '-'],
-      ],
-      { encoding: 'buffer', maxBuffer: 512 * 1024 * 1024, timeout: 20_000 },
-    );
-    return stdout;
+    const command = [
+      ...['-v', 'error', ...single, '-i', `file:${file}`],
+      ...['-frames:v', '1', '-c:v', 'png', '-f', 'image2pipe', '-'],
+    ];
+    return await askProgram('ffmpeg', command, {
+      patienceMs: 20_000,
+      mostBytes: 512 * 1024 * 1024,
+    });
   } catch (error) {
-    const { stderr, message } = error as Error & { stderr?: Buffer };
-    throw new Error(stderr?.toString().trim().split('\n')[0] || message);
+    const reason = error instanceof ProgramError && error.stderr.trim().split('\n')[0];
+    throw reason ? new Error(reason) : error;
   }
 }
 

@@ -1,7 +1,7 @@
 import { Worker } from 'node:worker_threads';
 import { within } from 'util/time';
 import { sizeOfPictureFile } from '../ordinary-file';
-import { askProcess } from './ask-process';
+import { askProcess, errorOf } from './ask-process';
 import type { Drawing } from './drawing';
 import type { Answer, Question } from './tasks';
 
@@ -47,7 +47,7 @@ class DrawingThread {
         if (answer.id !== question.id) return;
         finish();
         if (answer.error === undefined) resolve(answer.picture);
-        else reject(new Error(answer.error));
+        else reject(errorOf(answer));
       };
       const onExit = () => {
         finish();

@@ -4,8 +4,8 @@ import { carryOut, type Question } from './tasks';
 
 giveWay();
 process.once('message', async (question: Question) => {
-  const { picture, error } = await carryOut(question);
-  const answer = picture ? { ...picture, pixels: undefined } : { error };
+  const { picture, error, isLate } = await carryOut(question);
+  const answer = picture ? { ...picture, pixels: undefined } : { error, isLate };
   process.send?.(answer, () => {
     process.disconnect();
     if (picture) process.stdout.write(picture.pixels);

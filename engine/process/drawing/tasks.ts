@@ -1,3 +1,4 @@
+import { LateAnswer } from 'util/ask-program';
 import type { DecodedPicture } from './decode-picture';
 import { type Drawing, drawing } from './drawing';
 
@@ -11,6 +12,7 @@ export interface Answer {
   id: number;
   picture?: DecodedPicture | null;
   error?: string;
+  isLate?: boolean;
 }
 
 export async function carryOut({ id, task, values }: Question): Promise<Answer> {
@@ -18,6 +20,6 @@ export async function carryOut({ id, task, values }: Question): Promise<Answer> 
   try {
     return { id, picture: await draw(...values) };
   } catch (error) {
-    return { id, error: (error as Error).message };
+    return { id, error: (error as Error).message, isLate: error instanceof LateAnswer };
   }
 }

@@ -1,6 +1,7 @@
 import { readFile } from 'node:fs/promises';
 import type { BrowserPage } from 'util/browser-pipe';
 import { Mutex } from 'util/mutex';
+import { startPatience } from 'util/patience';
 import { within } from 'util/time';
 import type { PageBrowser } from '../pages/page-browser';
 import { TrackServer } from './track-server';
@@ -33,13 +34,13 @@ export class ConnectorPage {
   call(name: string, argument: string, path = ''): Promise<string> {
     return this.calls.do(async () => {
       const page = await within(longestStartMs, this.opened);
-      const hung = setTimeout(() => this.lose(`${name} has not ended`), longestCallMs);
+      const hung = startPatience(longestCallMs, () => this.lose(`${name} has not ended`));
       try {
         return await page.evaluate<string>(
           `callFunction(...${JSON.stringify([name, argument, path])})`,
         );
       } finally {
-        clearTimeout(hung);
+        hung.end();
       }
     });
   }

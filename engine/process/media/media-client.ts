@@ -1,7 +1,8 @@
 import { Worker } from 'node:worker_threads';
+import { LateAnswer } from 'util/ask-program';
 import type { MediaInput } from './media-input';
 import type { MediaStreams, StreamEvents, StreamOptions } from './media-streams';
-import { LateAnswer, type MediaInfo } from './probe';
+import type { MediaInfo } from './probe';
 
 export type Order = { id: number } & (
   | { order: 'open'; options: StreamOptions }

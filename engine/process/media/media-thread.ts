@@ -1,8 +1,8 @@
 /** Reads media beside the thread that composes: films are many small pieces, and commands start slowly. */
 import { parentPort, workerData } from 'node:worker_threads';
+import { LateAnswer } from 'util/ask-program';
 import type { Message, Order } from './media-client';
 import { mediaHere, type OpenStream } from './media-streams';
-import { LateAnswer } from './probe';
 
 const media = mediaHere(workerData as WebAssembly.Memory);
 const streams = new Map<number, OpenStream>();

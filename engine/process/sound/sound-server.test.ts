@@ -158,3 +158,18 @@ test('a monitoring device that stands still holds up nothing, and leaves no dela
   const lateMs = (headphones.samples().findLastIndex(sample => sample > 0.1) - mutedAt) / 48;
   expect(lateMs).toBeLessThan(700);
 });
+
+test('a server that is busy for longer than a look loses no device, and is asked again', async () => {
+  hear('wasapi_input_capture', { device_id: 'default' });
+  await becomes([voice]);
+  const begun = new SoundSide({}, () => {});
+  const found = vi.fn();
+  begun.onDevices(found);
+  const goOn = server.standStill();
+  await Promise.all([sound.lookForDevices(), begun.lookForDevices()]);
+  goOn();
+  await becomes([voice]);
+  expect(microphones()).toEqual(['microphone']);
+  await eventually(() => expect(found.mock.lastCall?.[0].inputAudio).toHaveLength(1));
+  begun.close();
+});

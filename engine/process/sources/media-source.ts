@@ -1,10 +1,11 @@
 import type { InputState, SourceAction } from 'engine/protocol';
+import { LateAnswer } from 'util/ask-program';
 import { FirstPicture } from '../media/first-picture';
 import { type MediaInput, mediaInput } from '../media/media-input';
 import { Movie } from '../media/movie';
 import { isLiveStream, type MovieOptions } from '../media/movie-command';
 import { pictureLength } from '../media/movie-pictures';
-import { LateAnswer, type MediaInfo } from '../media/probe';
+import type { MediaInfo } from '../media/probe';
 import type { EngineTime, SoundSink } from '../parts';
 import { toNumber, toText } from '../setting-values';
 import type { Use } from '../uses';

@@ -1,10 +1,10 @@
 import type { InputState } from 'engine/protocol';
+import { LateAnswer } from 'util/ask-program';
 import type { Bitmap } from '../compositor/bitmap';
 import { readAnimation } from '../media/animation';
 import { FirstPicture } from '../media/first-picture';
 import { Movie } from '../media/movie';
 import type { MovieOptions } from '../media/movie-command';
-import { LateAnswer } from '../media/probe';
 import { sizeOfPictureFile } from '../ordinary-file';
 import type { EngineTime } from '../parts';
 import { toText } from '../setting-values';

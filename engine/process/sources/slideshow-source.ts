@@ -1,9 +1,10 @@
-import { readdir, stat } from 'node:fs/promises';
+import { readdir } from 'node:fs/promises';
 import { extname, join } from 'node:path';
 import type { InputState, Settings, SourceAction } from 'engine/protocol';
 import { type Bitmap, mostPixelsASide } from '../compositor/bitmap';
 import type { Surface } from '../compositor/compositor';
 import { Blending, type Layer } from '../compositor/layers';
+import { lookAtFile } from '../look-at-file';
 import { sizeOfPictureFile } from '../ordinary-file';
 import type { EngineTime } from '../parts';
 import { toText, toWhole } from '../setting-values';
@@ -248,7 +249,7 @@ const listPaths = ({ files }: Settings) =>
 async function findPictures(paths: string[]): Promise<string[]> {
   const found: string[] = [];
   for (const path of paths) {
-    const isFolder = (await stat(path).catch(() => null))?.isDirectory();
+    const isFolder = (await lookAtFile(path).catch(() => null))?.isDirectory();
     if (isFolder) {
       const names = await readdir(path).catch(() => []);
       const pictures = names.filter(name => kinds.has(extname(name).toLowerCase()));

@@ -1,4 +1,5 @@
 import type { Settings } from 'engine/protocol';
+import { startPatience } from 'util/patience';
 import type { Compositor } from '../compositor/compositor';
 import { mediaInput } from '../media/media-input';
 import type { MediaStreams } from '../media/media-streams';
@@ -17,7 +18,9 @@ export class StingerRun implements Run {
   private sink: SoundSink | null = null;
   private seconds = 0;
   private hasEnded = false;
-  private readonly begunAt = performance.now();
+  private readonly patience = startPatience(longestOpeningMs, () => {
+    if (!this.movie?.position) this.end('It was not open in time');
+  });
 
   constructor(
     private readonly compositor: Compositor,
@@ -30,10 +33,6 @@ export class StingerRun implements Run {
   }
 
   progress() {
-    const isOpening = !this.movie?.position;
-    if (isOpening && performance.now() - this.begunAt > longestOpeningMs) {
-      this.end('It was not open in time');
-    }
     if (this.hasEnded) return 1;
     // The last moment belongs to the end of the film, not to its clock.
     return this.movie && this.seconds > 0 ? Math.min(0.999, this.movie.position / this.seconds) : 0;
@@ -52,6 +51,7 @@ export class StingerRun implements Run {
 
   close() {
     this.hasEnded = true;
+    this.patience.end();
     this.movie?.close();
     this.movie = null;
     this.sink?.close();

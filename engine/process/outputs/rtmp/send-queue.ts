@@ -18,7 +18,6 @@ interface Sent {
 /** What goes to a server, followed until the server has taken it: the system alone can hold many seconds. */
 export class SendQueue {
   takenBytes = 0;
-  lastTaken = performance.now();
   private slices: Buffer[] = [];
   private waiting: Sent[] = [];
   private queuedBytes = 0;
@@ -27,7 +26,10 @@ export class SendQueue {
   /** Up to this time it is known what the server took. */
   private lookedAt = 0;
 
-  constructor(private socket: Socket) {
+  constructor(
+    private socket: Socket,
+    private onTaken = () => {},
+  ) {
     void this.look();
   }
 
@@ -84,7 +86,7 @@ export class SendQueue {
     this.lookedAt = time;
     if (taken > this.takenBytes) {
       this.takenBytes = taken;
-      this.lastTaken = performance.now();
+      this.onTaken();
       while (this.waiting.length > 0 && this.waiting[0].end <= taken) this.waiting.shift();
     }
     setTimeout(() => void this.look(), lookEveryMs).unref();
