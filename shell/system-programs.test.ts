@@ -74,11 +74,23 @@ test('a dialog opens where it was told, and at home while that place does not an
   const programs = new SystemPrograms(log);
   const films = join(folder, 'films');
   await mkdir(films);
-  const paths = [films, join(films, 'new.mp4'), undefined, 'new.mp4', join(silent.folder, 'films')];
+  const paths = [
+    films,
+    join(films, 'new.mp4'),
+    undefined,
+    'new.mp4',
+    join(silent.folder, 'new.mp4'),
+  ];
   for (const defaultPath of paths) await programs.chooseFiles({ kind: 'save', defaultPath });
   const places = (await readFile(join(folder, 'places'), 'utf8')).match(/(?<=--filename=).*/g);
   const home = `${folder}/`;
-  expect(places).toEqual([`${films}/`, `${films}/new.mp4`, home, `${home}new.mp4`, home]);
+  expect(places).toEqual([
+    `${films}/`,
+    `${films}/new.mp4`,
+    home,
+    `${home}new.mp4`,
+    `${home}new.mp4`,
+  ]);
   expect(await programs.showInFileManager(join(silent.folder, 'films'))).toBe(false);
   expect(silent.blocking).toEqual([]);
   await rm(program);

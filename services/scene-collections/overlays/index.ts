@@ -1,12 +1,13 @@
 import { existsSync, mkdirSync } from 'node:fs';
-import { mkdtemp, readFile, rm, stat, writeFile } from 'node:fs/promises';
-import { join, parse } from 'node:path';
+import { access, mkdtemp, readFile, rm, stat, writeFile } from 'node:fs/promises';
+import { dirname, join, parse } from 'node:path';
 import { Inject, mutation, StatefulService } from 'services/core';
 import { $t } from 'services/i18n';
 import type { MessageBoxesService } from 'services/message-boxes';
 import type { ScenesService } from 'services/scenes';
 import type { SelectionService } from 'services/selection';
 import { getStartRecord } from 'shell/client/ipc';
+import { askDisk, statUserFile } from 'util/ask-disk';
 import { createZip } from 'util/create-zip';
 import { type DownloadProgress, downloadFile } from 'util/download';
 import { importExtractZip } from 'util/heavy-libraries';
@@ -87,6 +88,7 @@ export class OverlaysPersistenceService extends StatefulService<OverlaysState> {
   }
 
   async saveOverlay(path: string) {
+    await askDisk(dirname(path), () => access(dirname(path)));
     const assetsPath = await mkdtemp(join(getStartRecord().paths.temp, 'overlay-assets'));
     try {
       const root = await saved(new OverlayRootNode(), { assetsPath });
@@ -108,6 +110,8 @@ export class OverlaysPersistenceService extends StatefulService<OverlaysState> {
    * show its files. Worker only.
    */
   async unpackOverlay(path: string): Promise<() => Promise<void>> {
+    // Else nobody would hear of a share that doesn't answer.
+    await statUserFile(path);
     const assetsPath = this.createFolder(parse(path).name);
     try {
       const extractZip = await importExtractZip();
