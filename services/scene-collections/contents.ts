@@ -4,11 +4,12 @@ import type { DefaultHardwareService } from 'services/hardware';
 import type { HotkeysService } from 'services/hotkeys';
 import type { ScenesService } from 'services/scenes';
 import type { SourcesService } from 'services/sources';
-import { recordSource, type SourceRecord } from 'services/sources/source-records';
+import { recordSource, restoreSources, type SourceRecord } from 'services/sources/source-records';
 import type { TransitionsService } from 'services/transitions';
 import { getOS, OS } from 'services/utils/operating-system';
 import { type WidgetsService, WidgetType } from 'services/widgets';
 import { withoutGaps } from 'util/records';
+import { v4 as uuid } from 'uuid';
 
 /** Empties the studio, and fills it with what a new collection begins with. */
 export class Contents {
@@ -55,13 +56,10 @@ export class Contents {
     const { views } = this.sourcesService;
     const add = (name: string, type: string, channel: number, device?: string | null) => {
       if (views.getSourceByChannel(channel)) return;
+      // Made muted, and not muted afterwards: the user may be live, or push a key to talk.
+      const { muted, hotkeys } = earlierDevices.find(record => record.channel === channel) ?? {};
       const settings = withoutGaps({ device_id: device });
-      const source = this.sourcesService.createSource(name, type, settings, { channel });
-      const earlier = earlierDevices.find(record => record.channel === channel);
-      if (!source || !earlier) return;
-      this.hotkeysService.addHotkeys(earlier.hotkeys ?? [], { sourceId: source.sourceId });
-      // The user may be live, or push a key to talk.
-      this.sourcesService.setMuted(source.sourceId, Boolean(earlier.muted));
+      restoreSources([{ id: `${type}_${uuid()}`, name, type, settings, channel, muted, hotkeys }]);
     };
     const isMac = getOS() === OS.Mac;
     if (!isMac) add('Rirevur Audio', 'wasapi_output_capture', E_AUDIO_CHANNELS.OUTPUT_1);

@@ -31,17 +31,19 @@ export class InputSound {
   private filters = new FilterChain();
   /** Null for a transition, whose sound has no fader. */
   private states = new Timeline<InputState | null>(null);
-  private fader = new GainCourse(1);
+  private fader: GainCourse;
   private shares: Record<keyof SharesByPlace, GainCourse>;
   private isDropped = false;
   /** Of the first sample in the block, on the input's own clock. */
   private position = 0;
 
-  constructor(firstShare: number) {
+  /** With a gain of 0 nothing is heard before it is known what may be. */
+  constructor(firstGain: number) {
+    this.fader = new GainCourse(firstGain);
     this.shares = {
-      program: new GainCourse(firstShare),
-      stream: new GainCourse(1),
-      recording: new GainCourse(1),
+      program: new GainCourse(firstGain),
+      stream: new GainCourse(firstGain),
+      recording: new GainCourse(firstGain),
     };
   }
 

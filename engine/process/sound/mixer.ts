@@ -200,10 +200,10 @@ export class Mixer {
     });
   }
 
-  private inputOf(handle: Handle, firstShare = 1): InputSound {
+  private inputOf(handle: Handle, firstGain = 1): InputSound {
     const known = this.inputs.get(handle);
     if (known) return known;
-    const input = new InputSound(firstShare);
+    const input = new InputSound(firstGain);
     this.inputs.set(handle, input);
     return input;
   }
