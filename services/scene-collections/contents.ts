@@ -22,6 +22,7 @@ export class Contents {
 
   /** One thing that won't go doesn't keep the others: they would be saved with the next collection. */
   clear() {
+    tryToRemove(() => this.transitionsService.endStudioMode());
     const { activeSceneId, displayOrder } = this.scenesService.state;
     // The active scene goes last, or each of the others would be shown for a moment.
     const sceneIds = [...displayOrder.filter(id => id !== activeSceneId), activeSceneId];

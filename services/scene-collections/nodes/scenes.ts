@@ -1,5 +1,6 @@
 import { Inject } from 'services/core';
 import type { Scene, ScenesService } from 'services/scenes';
+import type { TransitionsService } from 'services/transitions';
 import { HotkeysNode } from './hotkeys';
 import { ArrayNode, saved } from './node';
 import { SceneFiltersNode } from './scene-filters';
@@ -20,6 +21,7 @@ export class ScenesNode extends ArrayNode<StoredScene, Scene> {
   readonly schemaVersion = 1;
 
   @Inject() private scenesService!: ScenesService;
+  @Inject() private transitionsService!: TransitionsService;
 
   getItems(): Scene[] {
     return this.scenesService.views.scenes;
@@ -29,7 +31,8 @@ export class ScenesNode extends ArrayNode<StoredScene, Scene> {
     return {
       id: scene.id,
       name: scene.name,
-      active: scene.isActive(),
+      // The collection comes back without studio mode, and maybe on air.
+      active: scene.id === this.transitionsService.getLiveSceneId(),
       sceneItems: await saved(new SceneItemsNode(), { scene }),
       hotkeys: await saved(new HotkeysNode(), { sceneId: scene.id }),
       filters: await saved(new SceneFiltersNode(), { scene }),
