@@ -1,6 +1,7 @@
 import { existsSync, mkdirSync, readdirSync, readFileSync, rmSync, writeFileSync } from 'node:fs';
 import { basename, dirname, join } from 'node:path';
 import type { DualOutputService } from 'services/dual-output';
+import type { SceneItem } from 'services/scenes';
 import type { ETransitionType } from 'services/transitions';
 import { plugInCamera } from 'test/helpers/devices';
 import { makeFolder } from 'test/helpers/folder';
@@ -258,6 +259,35 @@ test('the pairs of two canvases come back with one source each', async () => {
       .getItems()
       .map(found => [found.display, found.sourceId, found.getParent()?.display]),
   ).toEqual(['vertical', 'horizontal'].map(display => [display, films[0].sourceId, display]));
+});
+
+test('a song that is shown twice ducks under the film beside it and under the microphone', async () => {
+  const { scenes, sources, filters, getService } = studio;
+  const [film, song] = ['Film', 'Song'].map(name =>
+    activeScene().createAndAddSource(name, 'ffmpeg_source', { local_file: write(name) }),
+  );
+  const microphone = () => sources.views.getSourceByChannel(3)!.sourceId;
+  for (const [name, sidechain_source] of [
+    ['under the film', film.sourceId],
+    ['under the microphone', microphone()],
+  ])
+    filters.add(song.sourceId, 'compressor_filter', name, { sidechain_source });
+  const second = scenes.createScene('Second');
+  for (const { sourceId } of [song, film]) second.addSource(sourceId);
+  for (const { id } of scenes.views.scenes) {
+    getService<DualOutputService>('DualOutputService').createPartnerNodes(id);
+  }
+  const path = join(folder, 'ducking.overlay');
+  await overlays.saveOverlay(path);
+  await studio.collections.loadOverlay(path, 'Ducking');
+  for (const scene of scenes.views.scenes) {
+    const find = (name: string) => scene.getNodeByName(name) as SceneItem;
+    const heard = filters.getFilters(find('Song').sourceId).map(({ settings }) => settings);
+    expect(heard.map(settings => settings.sidechain_source)).toEqual([
+      find('Film').sourceId,
+      microphone(),
+    ]);
+  }
 });
 
 test('each load has a folder of its own, whatever the archive is called', async () => {
