@@ -10,13 +10,17 @@ test('the chosen collection is converted, whichever is active', async () => {
   const dual = studio.activeId();
   scenes.views.activeScene!.createAndAddSource('Block', 'color_source');
   getService<DualOutputService>('DualOutputService').convertSingleOutputToDualOutputCollection();
+  const neverOpened = await collections.duplicate('Dual');
   const single = (await collections.create({ name: 'Single' })).id;
 
-  await tools.convertCollection('page', dual);
-  expect(collections.activeCollection?.name).toMatch(/Converted$/);
-  await collections.load(dual);
+  for (const id of [dual, neverOpened]) {
+    await tools.convertCollection('page', id);
+    expect(collections.activeCollection?.name).toMatch(/Converted$/);
+    await collections.load(dual);
+  }
   await tools.convertCollection('page', single);
   expect(studio.messages()).toEqual([
+    expect.stringMatching(/^Successfully converted/),
     expect.stringMatching(/^Successfully converted/),
     '"Single" is not a dual output scene collection.',
   ]);
