@@ -95,6 +95,11 @@ export class DualOutputViews extends ViewHandler<DualOutputState> {
     return this.getNodeMap(sceneId)?.[horizontalNodeId];
   }
 
+  /** While one canvas is in use, what is hidden or shown there takes its partner on the other one along. */
+  getUnseenPartnerId(horizontalNodeId: string, sceneId?: string): string | undefined {
+    return this.dualOutputMode ? undefined : this.getVerticalNodeId(horizontalNodeId, sceneId);
+  }
+
   getHorizontalNodeId(verticalNodeId: string, sceneId?: string): string | undefined {
     const pairs = Object.entries(this.getNodeMap(sceneId) ?? {});
     return pairs.find(([, vertical]) => vertical === verticalNodeId)?.[0];

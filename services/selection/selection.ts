@@ -87,15 +87,13 @@ export class Selection {
     return wider.getNodes().length > this.getNodes().length ? wider.withPartners() : wider;
   }
 
-  /**
-   * The same with the partners on the vertical canvas, while that isn't in use. What is hidden would else
-   * come back with it.
-   */
+  /** As `withPartners`, while the vertical canvas isn't in use. What is hidden would else come back with it. */
   withUnseenPartners(): Selection {
     const { views } = this.dualOutputService;
-    if (views.dualOutputMode) return this;
-    const ids = this.getItems('horizontal').map(({ id }) => id);
-    return this.clone().add(views.getPartnerIds(ids, this.sceneId));
+    const items = this.getItems('horizontal');
+    return this.clone().add(
+      items.flatMap(({ id }) => views.getUnseenPartnerId(id, this.sceneId) ?? []),
+    );
   }
 
   /** The same, in which the two nodes of a pair are one: the horizontal one. */

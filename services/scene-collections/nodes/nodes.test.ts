@@ -153,6 +153,7 @@ test('a source keeps its sound settings and keys while it plays a file without s
 
 test('what a key changes only while it is down is kept as it is without the key', async () => {
   const clip = studio.scenes.views.activeScene!.createAndAddSource('Clip', 'ffmpeg_source');
+  studio.dualOutput.createPartnerNodes(clip.sceneId);
   const { id: sceneItemId, sourceId } = clip;
   const press = async (direction: 'down' | 'up') => {
     studio.receive('key-hook-event', 'F1+ctrl', `registerKey${direction}`);
