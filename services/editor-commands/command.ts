@@ -6,6 +6,9 @@ export abstract class Command {
   /** True when there was nothing to do, and so there is nothing to undo. */
   isEmpty = false;
 
+  /** The source whose own values it changes. Once that has gone, there is nothing to undo or redo. */
+  readonly sourceId?: string;
+
   /** Names the change in the menu, such as "Move Camera"; read each time it enters a history. */
   abstract get description(): string;
 

@@ -19,11 +19,11 @@ export class CreateExistingItemCommand extends AddNodesCommand {
 
   constructor(
     sceneId: string,
-    private readonly sourceId: string,
+    private readonly shownId: string,
   ) {
     super();
     this.scene = getDefined(this.scenesService.views.getScene(sceneId));
-    this.sourceName = getDefined(this.sourcesService.views.getSource(sourceId)).name;
+    this.sourceName = getDefined(this.sourcesService.views.getSource(shownId)).name;
   }
 
   get description() {
@@ -31,7 +31,7 @@ export class CreateExistingItemCommand extends AddNodesCommand {
   }
 
   execute() {
-    const item = this.scene.addSource(this.sourceId, { id: this.itemId });
+    const item = this.scene.addSource(this.shownId, { id: this.itemId });
     this.dualOutputService.createPartnerIfNeeded(item);
   }
 

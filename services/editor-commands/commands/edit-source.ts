@@ -25,7 +25,7 @@ abstract class EditSourceCommand extends CombinableCommand {
   private after?: Settings;
 
   constructor(
-    sourceId: string,
+    override readonly sourceId: string,
     private readonly editedNames: string[],
   ) {
     super();
@@ -52,8 +52,8 @@ abstract class EditSourceCommand extends CombinableCommand {
     this.source.updateSettings(findPatch(getDefined(this.after), this.before));
   }
 
-  shouldCombine({ source, editedNames }: this) {
-    return source.sourceId === this.source.sourceId && isDeepEqual(editedNames, this.editedNames);
+  shouldCombine({ sourceId, editedNames }: this) {
+    return sourceId === this.sourceId && isDeepEqual(editedNames, this.editedNames);
   }
 
   combine(other: this) {

@@ -10,7 +10,7 @@ abstract class FilterCommand extends Command {
   @Inject() protected sourceFiltersService!: SourceFiltersService;
 
   constructor(
-    protected readonly sourceId: string,
+    override readonly sourceId: string,
     protected readonly filterName: string,
   ) {
     super();
@@ -116,7 +116,7 @@ export class PasteFiltersCommand extends Command {
   @Inject() private sourceFiltersService!: SourceFiltersService;
 
   constructor(
-    private readonly sourceId: string,
+    override readonly sourceId: string,
     private readonly filters: (Pick<FilterState, 'name' | 'type' | 'settings'> &
       Partial<Pick<FilterState, 'visible'>>)[],
   ) {
@@ -146,7 +146,7 @@ export class EditFilterPropertiesCommand extends CombinableCommand {
   private readonly previous: FilterState['settings'];
 
   constructor(
-    private readonly sourceId: string,
+    override readonly sourceId: string,
     private readonly filterName: string,
     private form: ObsFormField[],
   ) {

@@ -14,7 +14,7 @@ export class SetAudioSettingsCommand extends Command {
   private readonly previous: Partial<AudioSettings>;
 
   constructor(
-    private readonly sourceId: string,
+    override readonly sourceId: string,
     protected readonly patch: Partial<AudioSettings>,
   ) {
     super();
@@ -84,7 +84,7 @@ export class SetDeflectionCommand extends CombinableCommand {
   private readonly previousMul: number;
 
   constructor(
-    private readonly sourceId: string,
+    override readonly sourceId: string,
     private deflection: number,
   ) {
     super();

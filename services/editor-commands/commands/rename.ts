@@ -63,7 +63,10 @@ export class RenameSceneCommand extends RenameCommand {
 }
 
 export class RenameSourceCommand extends RenameCommand {
-  constructor(sourceId: string, name: string) {
+  constructor(
+    override readonly sourceId: string,
+    name: string,
+  ) {
     super(getServiceInstance<SourcesService>('SourcesService').views.getSource(sourceId), name);
   }
 

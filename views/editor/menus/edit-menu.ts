@@ -137,19 +137,27 @@ export class EditMenu extends Menu {
   private addSourceEntries(source: Source) {
     const { ScenesService, SourcesService, SourceFiltersService, AudioService } = Services;
     const { sourceId, type } = source;
-    this.add($t('Remove'), () => void this.remove(source), { accelerator: 'Delete' });
+    // In studio mode one that was removed stays in the mixer until it is no longer live.
+    const isKept =
+      source.channel || ScenesService.views.getSceneItemsBySourceId(sourceId).length > 0;
+    if (isKept) {
+      this.add($t('Remove'), () => void this.remove(source), { accelerator: 'Delete' });
+    }
     if (type === 'browser_source') {
       this.add($t('Interact'), () => SourcesService.actions.showInteractWindow(sourceId));
     }
     if (this.isMultiple) return;
 
-    this.add($t('Rename'), () =>
-      type === 'scene'
-        ? ScenesService.actions.showNameScene({ rename: sourceId })
-        : SourcesService.actions.showRenameSource(sourceId),
-    );
-    const count = SourceFiltersService.views.filtersBySourceId(sourceId).length;
-    this.addSubmenu(`${$t('Filters')}${count > 0 ? ` (${count})` : ''}`, new FiltersMenu(sourceId));
+    if (isKept) {
+      this.add($t('Rename'), () =>
+        type === 'scene'
+          ? ScenesService.actions.showNameScene({ rename: sourceId })
+          : SourcesService.actions.showRenameSource(sourceId),
+      );
+      const count = SourceFiltersService.views.filtersBySourceId(sourceId).length;
+      const label = `${$t('Filters')}${count > 0 ? ` (${count})` : ''}`;
+      this.addSubmenu(label, new FiltersMenu(sourceId));
+    }
     const showProperties = () =>
       this.options.showAudioMixerMenu || !source.video
         ? AudioService.actions.showAdvancedSettings(sourceId)
