@@ -342,6 +342,8 @@ export class ObsImporterService extends StatefulService<ObsImporterState> {
       if (source.video && box) this.boxes.set(item, box);
       return;
     }
+    // It is heard in every scene, and has no picture.
+    if (mixerKeys.some(key => file[key]?.name === entry.name)) return;
     const group = findGroup(file, entry);
     if (!group) throw new Error('The item has neither a source nor a group');
     const folder = scene.createFolder(entry.name);

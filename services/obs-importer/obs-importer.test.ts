@@ -56,6 +56,7 @@ test('a collection comes with its scenes, folders, filters and sound, and surviv
     { name: 'Title', id: 2, blend_type: 'screen', scale_filter: 'area', rot: 90 },
   ];
   const group = { name: 'Group', id: 3, locked: true, visible: false };
+  const deck = { name: 'Deck', id: 4 };
   const studio = await install({
     'basic/scenes/Show.json': {
       name: 'Friday Show',
@@ -64,7 +65,7 @@ test('a collection comes with its scenes, folders, filters and sound, and surviv
       scene_order: [{ name: 'Main' }, { name: 'Gone' }, { name: 'Pause' }],
       sources: [
         { ...scene('Pause', [{ name: 'Main' }]), filters: [filters[3]] },
-        scene('Main', [{ name: 'Deck', id: 4 }, ...members, group, { name: 'Pause', id: 5 }]),
+        scene('Main', [deck, ...members, group, { name: 'Voice' }, { name: 'Pause', id: 5 }]),
         { id: 'color_source', name: 'Square', settings: { width: 100, height: 100 } },
         { id: 'text_ft2_source', name: 'Title', filters },
         { id: 'decklink-input', name: 'Deck' },
