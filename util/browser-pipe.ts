@@ -4,6 +4,7 @@ import { existsSync } from 'node:fs';
 import { join } from 'node:path';
 import type { Duplex } from 'node:stream';
 import type { ProtocolMapping } from 'devtools-protocol/types/protocol-mapping';
+import { settlesWithin } from './time';
 
 type Commands = ProtocolMapping.Commands;
 type Events = ProtocolMapping.Events;
@@ -192,10 +193,9 @@ export class BrowserPipe {
 
   /** Lets the browser write its profile, and ends it by force when that takes longer than 3 s. */
   async close(): Promise<void> {
-    const force = setTimeout(() => this.process.kill('SIGKILL'), 3000);
     this.send('Browser.close').catch(() => {});
+    if (!(await settlesWithin(3000, this.ended))) this.process.kill('SIGKILL');
     await this.ended;
-    clearTimeout(force);
   }
 
   /** The browser answers nothing any more that a page was asked before it closed. */

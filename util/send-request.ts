@@ -1,5 +1,6 @@
 import { isTestRun } from './build-mode';
 import { isLoopback, isPlaceholder } from './host-names';
+import { startPatience } from './patience';
 
 /** A request fails when nothing has come for this long. */
 export const silenceLimit = 15_000;
@@ -58,8 +59,7 @@ export async function sendRequest(
   const awaitProgress = <T>(progress: Promise<T>, milliseconds = limit) => {
     const giveUp = () =>
       silence.abort(new Error(`${new URL(address).host} was silent for ${limit / 1000} s`));
-    const timer = setTimeout(giveUp, milliseconds);
-    return progress.finally(() => clearTimeout(timer));
+    return progress.finally(startPatience(milliseconds, giveUp).end);
   };
   const ownSignal = init.signal ?? (request instanceof Request ? request.signal : null);
   const signal = ownSignal ? AbortSignal.any([ownSignal, silence.signal]) : silence.signal;

@@ -9,7 +9,9 @@ import {
   signals,
   startEngine,
 } from 'test/helpers/engine';
+import { eventually } from 'test/helpers/eventually';
 import { inspectFilm } from 'test/helpers/film';
+import { makeFlashFilm } from 'test/helpers/flash-film';
 import { makeFolder } from 'test/helpers/folder';
 import { sleep } from 'util/time';
 import { Global, InputFactory, IPC, NodeObs, SceneFactory } from 'velmora';
@@ -30,8 +32,11 @@ function silenceShares() {
   const script = join(folder, 'silence.cjs');
   writeFileSync(
     script,
-    `const { promises } = require('node:fs');
+    `const files = require('node:fs');
+    const { existsSync, openSync, promises } = files;
     const { open } = promises;
+    files.existsSync = path =>
+      String(path).includes('silent-share') ? openSync('${pipe}') : existsSync(path);
     for (const name of ['access', 'lstat', 'open', 'readdir', 'readFile', 'realpath', 'stat']) {
       const ask = promises[name];
       promises[name] = (path, ...more) =>
@@ -47,7 +52,7 @@ afterAll(async () => {
   vi.unstubAllEnvs();
 });
 
-test('films and pictures on shares that are away end neither a recording elsewhere nor keep the engine', async () => {
+test('files on shares that are away hold up neither others, nor a recording, nor the end of the engine', async () => {
   silenceShares();
   startEngine(folder);
   createCanvasContext({ width: 320, height: 180, frameRate: 10 });
@@ -59,7 +64,15 @@ test('films and pictures on shares that are away end neither a recording elsewhe
       scene.add(InputFactory.create('ffmpeg_source', `film ${share} ${count}`, film));
       scene.add(InputFactory.create('image_source', `picture ${share} ${count}`, picture));
     }
+  const font = { text: 'Hello', custom_font: join(shares[0], 'font.ttf') };
+  scene.add(InputFactory.create('text_gdiplus', 'text with a font that is away', font));
+  const healthy = [
+    InputFactory.create('text_gdiplus', 'text', { text: 'Hello' }),
+    InputFactory.create('ffmpeg_source', 'film', { local_file: await makeFlashFilm(folder) }),
+  ];
+  for (const input of healthy) scene.add(input);
   Global.setOutputSource(0, scene.sceneInput);
+  await eventually(() => expect(healthy.map(({ width }) => width > 0)).toEqual([true, true]));
   setValue('Output', 'FilePath', folder);
   NodeObs.OBS_service_startRecording();
   await signalled('recording', 'start');

@@ -1,5 +1,6 @@
 import { once } from 'node:events';
 import { connect, type Socket } from 'node:net';
+import { startPatience } from '../patience';
 import { settlesWithin } from '../time';
 import { type BusMessage, MessageType, readMessages, writeMessage } from './bus-messages';
 
@@ -57,8 +58,7 @@ export class SessionBus {
     if (!path) throw new Error('There is no session bus');
     const socket = connect(path);
     const giveUp = () => socket.destroy(new Error("The session bus doesn't answer"));
-    const timer = setTimeout(giveUp, patienceMs);
-    return this.greet(socket).finally(() => clearTimeout(timer));
+    return this.greet(socket).finally(startPatience(patienceMs, giveUp).end);
   }
 
   private static async greet(socket: Socket): Promise<SessionBus> {
@@ -88,7 +88,7 @@ export class SessionBus {
       const giveUp = () => {
         if (this.waiting.delete(serial)) reject(new Error(`${destination} doesn't answer`));
       };
-      setTimeout(giveUp, patienceMs).unref();
+      startPatience(patienceMs, giveUp);
     });
   }
 

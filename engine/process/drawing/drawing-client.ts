@@ -1,5 +1,6 @@
 import { Worker } from 'node:worker_threads';
 import { within } from 'util/time';
+import { lookAtFile } from '../look-at-file';
 import { sizeOfPictureFile } from '../ordinary-file';
 import { askProcess, errorOf } from './ask-process';
 import type { Drawing } from './drawing';
@@ -89,7 +90,11 @@ export function drawElsewhere(threadFile: URL, processFile: URL): Drawing {
     decodePicture: async file => (await forFile(file))('decodePicture', file),
     drawPlaceholder: async (file, message, size) =>
       (await forFile(file))('drawPlaceholder', file, message, size),
-    drawText: (text, style) => texts('drawText', text, style),
+    drawText: async (text, style) => {
+      // From a share that is away it would hold the thread, and with that all other texts.
+      if (style.fontFile) await lookAtFile(style.fontFile).catch(() => {});
+      return texts('drawText', text, style);
+    },
   };
 }
 
