@@ -109,6 +109,21 @@ test('pages that close, hang or keep each title they get leave later ones heard'
   await isHeard(open(hum(0.3)), 0.3);
 });
 
+test('a page ends also when the browser loses the order, as it does while one loads', async () => {
+  const { pipe } = await browser.get();
+  const opened = open(hum(0.65));
+  await isHeard(opened, 0.65);
+  const send = vi.spyOn(pipe, 'send');
+  onTestFinished(() => send.mockRestore());
+  send.mockResolvedValueOnce({ success: true });
+  opened.page.close();
+  expect(send.mock.calls[0][0]).toBe('Target.closeTarget');
+  await patiently(async () => {
+    const { targetInfos } = await pipe.send('Target.getTargets');
+    expect(targetInfos.filter(({ url }) => url.includes('0.65'))).toEqual([]);
+  });
+});
+
 test('a page that is refreshed while it opens neither ends nor loses its sound', async () => {
   const opened = open(hum(0.9));
   const refreshing = setInterval(() => opened.page.refresh(), 10);
