@@ -6,7 +6,10 @@ export type Colour = [number, number, number];
 
 let lastVersion = 0;
 
-/** What becomes of each colour, at even distances; the compositor finds those in between. */
+/**
+ * What becomes of each colour, at even distances; the compositor finds those in between, and waits while this is
+ * made: `change` is called 32,768 times.
+ */
 export class ColourTable {
   readonly version = ++lastVersion;
   readonly address: number;
@@ -15,14 +18,14 @@ export class ColourTable {
     private readonly memory: PixelMemory,
     change: (colour: Colour) => Colour,
   ) {
-    const bytes = new Uint8Array(tableSide ** 3 * 4);
+    const bytes = new Uint8ClampedArray(tableSide ** 3 * 4);
     const last = tableSide - 1;
     let at = 0;
     for (let blue = 0; blue <= last; blue++) {
       for (let green = 0; green <= last; green++) {
         for (let red = 0; red <= last; red++) {
-          const colour = change([red / last, green / last, blue / last]);
-          for (const value of colour) bytes[at++] = Math.round(limit(value) * 255);
+          const changed = change([red / last, green / last, blue / last]);
+          for (let index = 0; index < 3; index++) bytes[at++] = changed[index] * 255;
           bytes[at++] = 255;
         }
       }
@@ -63,7 +66,7 @@ export function corrector(correction: Correction): (colour: Colour) => Colour {
   const cosine = Math.cos(angle);
   const sine = Math.sin(angle);
   return colour => {
-    const [red, green, blue] = colour.map(curve);
+    const [red, green, blue] = [curve(colour[0]), curve(colour[1]), curve(colour[2])];
     const light = 0.2126 * red + 0.7152 * green + 0.0722 * blue;
     // The tint as a point in a plane, which hue turns and saturation stretches.
     const towardsBlue = ((blue - light) / 1.8556) * (1 + saturation);
