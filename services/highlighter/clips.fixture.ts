@@ -1,7 +1,6 @@
-import { execFile, execFileSync } from 'node:child_process';
-import { writeFileSync } from 'node:fs';
-import { join } from 'node:path';
+import { execFile } from 'node:child_process';
 import { promisify } from 'node:util';
+import { pathWith } from 'test/helpers/path-with';
 
 export async function ffmpeg(...args: (string | number)[]) {
   const { stdout } = await promisify(execFile)('ffmpeg', ['-v', 'error', ...args.map(String)], {
@@ -44,17 +43,6 @@ export async function readFrames(path: string, width: number, height: number) {
 /** The largest difference in one channel. */
 export const distance = (a: number[], b: number[]) =>
   Math.max(...a.map((value, channel) => Math.abs(value - b[channel])));
-
-/**
- * Gives a PATH on which a shell script comes before the command. The script goes on with the real
- * command unless it ends itself, and knows it as `$real`.
- */
-export function pathWith(folder: string, command: string, script: string) {
-  const real = execFileSync('sh', ['-c', `command -v ${command}`], { encoding: 'utf8' }).trim();
-  const text = `#!/bin/sh\nreal='${real}'\n${script}\nexec "$real" "$@"\n`;
-  writeFileSync(join(folder, command), text, { mode: 0o755 });
-  return `${folder}:${process.env.PATH}`;
-}
 
 /** Beside other tests an idle process may get no processor for minutes. */
 export const pathWithoutIdling = (folder: string) => pathWith(folder, 'chrt', 'shift 2; exec "$@"');

@@ -2,8 +2,9 @@ import { existsSync, mkdirSync, readdirSync, writeFileSync } from 'node:fs';
 import { basename, dirname, join } from 'node:path';
 import { eventually } from 'test/helpers/eventually';
 import { makeFolder } from 'test/helpers/folder';
+import { pathWith } from 'test/helpers/path-with';
 import { beforeEach, expect, onTestFinished, test, vi } from 'vitest';
-import { makeClip, pathWith, pathWithoutIdling, readFrames } from './clips.fixture';
+import { makeClip, pathWithoutIdling, readFrames } from './clips.fixture';
 import { cutHighlightClips } from './cut-highlight-clips';
 import { extractDateTimeFromPath } from './file-helpers';
 import {

@@ -2,9 +2,10 @@ import { existsSync, mkdirSync, readdirSync, readFileSync, writeFileSync } from 
 import { dirname, join } from 'node:path';
 import { eventually } from 'test/helpers/eventually';
 import { makeFolder } from 'test/helpers/folder';
+import { pathWith } from 'test/helpers/path-with';
 import { isRunning } from 'test/helpers/processes';
 import { expect, test, vi } from 'vitest';
-import { makeClip, pathWith } from './clips.fixture';
+import { makeClip } from './clips.fixture';
 import { EGame } from './games';
 import { makeFiles, startHighlighter } from './highlighter.fixture';
 

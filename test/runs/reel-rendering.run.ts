@@ -16,7 +16,6 @@ import {
   distance,
   ffmpeg,
   makeClip,
-  pathWith,
   pathWithoutIdling,
   readFrames,
 } from 'services/highlighter/clips.fixture';
@@ -33,6 +32,7 @@ import { type ShaderType, shaderTypes } from 'services/highlighter/rendering/tra
 import { addVerticalFilterToExportOptions } from 'services/highlighter/rendering/vertical-export';
 import { inspectFilm } from 'test/helpers/film';
 import { makeFolder } from 'test/helpers/folder';
+import { pathWith } from 'test/helpers/path-with';
 import { afterAll, afterEach, beforeAll, beforeEach, describe, expect, test, vi } from 'vitest';
 
 const options = { width: 160, height: 90, fps: 30, preset: 'ultrafast' };
