@@ -13,8 +13,9 @@ export async function drawPlaceholder(
   const image = file ? await loadImage(file).catch(() => null) : null;
   const canvas = createCanvas(size.width, size.height);
   const context = canvas.getContext('2d');
-  // All lengths are those of a canvas that holds 1280x720.
-  const unit = Math.min(size.width / 1280, size.height / 720);
+  // All lengths are those of a canvas that holds 1280x720. Small ones have larger letters.
+  const whole = Math.min(size.width / 1280, size.height / 720);
+  const unit = Math.max(whole, Math.min(0.5, whole * 2));
   const [width, height] = [size.width / unit, size.height / unit];
   context.scale(unit, unit);
   context.fillStyle = '#17242d';
