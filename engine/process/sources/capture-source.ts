@@ -63,7 +63,7 @@ export class CaptureSource implements PictureSource {
     if (this.capture) this.capture.withCursor = this.withCursor;
     const target = type === 'game_capture' ? anyGame : toText(settings.capture_source_list);
     if (target !== this.target) this.aimAt(target);
-    this.renewPlaceholder();
+    else this.renewPlaceholder();
   }
 
   canvasResized() {
