@@ -15,7 +15,8 @@ export function startPatience(milliseconds: number, giveUp: () => void, isIdle =
     const stoodStill = now - lookedAt > 2 * lookEveryMs;
     lookedAt = now;
     left = isIdle() ? looks : left - 1;
-    if (left > 0 || stoodStill) return;
+    // The next one is the last at all events, also where each comes late.
+    if (left > 0 || (left === 0 && stoodStill)) return;
     clearInterval(timer);
     giveUp();
   }, lookEveryMs);
