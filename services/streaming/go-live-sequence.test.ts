@@ -37,7 +37,8 @@ test.each<Fault>([500, 'cut', 'nothing'])(
   async fault => {
     const studio = await startWithAll();
     const { streaming, online } = studio;
-    vi.useFakeTimers({ toFake: ['setTimeout', 'clearTimeout'], shouldAdvanceTime: true });
+    const timers = ['setTimeout', 'clearTimeout', 'setInterval', 'clearInterval'] as const;
+    vi.useFakeTimers({ toFake: [...timers], shouldAdvanceTime: true });
     const goEverywhere = async (after: string) => {
       await streaming.goLive(everywhere(studio));
       expect(streaming.state.info, after).toMatchObject({ lifecycle: 'live', error: null });
