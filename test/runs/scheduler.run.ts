@@ -129,7 +129,9 @@ test('a broadcast from the calendar goes live on both canvases, and the vertical
   await calendar.choose('Platform', 'YouTube');
   await calendar.type('Title', 'Chess night');
   await calendar.choose('Category', 'Education');
-  await calendar.type('Time', '9:05 pm');
+  await calendar.type('Time', '21:65');
+  await Promise.all([sees('Invalid settings. Please check the form'), press('Schedule')]);
+  await calendar.type('Time', '21:05');
   await press('Schedule');
   await closed();
   const [scheduled] = online.youtube.broadcasts.values();

@@ -1,3 +1,4 @@
+import { $t } from 'services/i18n';
 import { loadOnDemand } from 'views/shared/load-on-demand';
 import { InputComponent } from '../InputComponent';
 import { InputWrapper } from '../InputWrapper';
@@ -19,14 +20,20 @@ export const DateInput = InputComponent((props: DateInputProps) => {
   );
 });
 
+async function checkTime(_rule: unknown, time?: number) {
+  if (Number.isNaN(time)) throw new Error($t('Please enter a time such as 9:05 pm or 21:05'));
+}
+
 /** The time of day of an instant, in milliseconds since the epoch. The day stays. */
 export const TimeInput = InputComponent((props: InputProps<number>) => {
-  const { inputAttrs, wrapperAttrs } = useInput('time', props);
+  const input = useInput('time', { rules: [{ validator: checkTime }], ...props });
+  const { inputAttrs, wrapperAttrs, record } = input;
   return (
     <InputWrapper {...wrapperAttrs}>
       <DateField
         {...inputAttrs}
         picks="time"
+        onRead={isTime => record(isTime ? (inputAttrs.value ?? 0) : Number.NaN)}
         onChange={time => inputAttrs.onChange(time.getTime() || 0)}
       />
     </InputWrapper>
