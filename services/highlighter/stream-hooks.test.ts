@@ -82,24 +82,33 @@ test('a recording that is still starting at the end is stopped once it runs', as
 test.each([
   ['Chess', true],
   ['Fortnite', false],
-])('%s with the switch at %s: no recording, and a notice until it is clicked', async (game, on) => {
-  const { stream, streaming, toggle, notices, navigate, getService, state } = await start(game, on);
-  stream(Live, Ending, Offline);
-  expect(notices()).toEqual([]);
+])(
+  '%s with the switch at %s: no recording, and a notice until the next stream or a click',
+  async (game, on) => {
+    const { stream, streaming, toggle, notices, navigate, getService, state } = await start(
+      game,
+      on,
+    );
+    stream(Live, Ending, Offline);
+    expect(notices()).toEqual([]);
 
-  const [replay] = makeFiles('replay.mp4');
-  stream(Live);
-  streaming.replayBufferFileWrite.next(replay);
-  stream(Ending, Offline, Offline);
-  expect([toggle.mock.calls, state.clips[replay].streamInfo]).toEqual([[], undefined]);
-  expect(notices()).toEqual([
-    expect.stringContaining('Edit your replays'),
-    expect.stringContaining('replay has been saved'),
-  ]);
+    const [replay] = makeFiles('replay.mp4');
+    stream(Live);
+    streaming.replayBufferFileWrite.next(replay);
+    stream(Ending, Offline, Offline);
+    expect([toggle.mock.calls, state.clips[replay].streamInfo]).toEqual([[], undefined]);
+    expect(notices()).toEqual([
+      expect.stringContaining('Edit your replays'),
+      expect.stringContaining('replay has been saved'),
+    ]);
 
-  const notifications = getService<NotificationsService>('NotificationsService');
-  notifications.applyAction(notifications.state.notifications[0].id);
-  await eventually(() => expect(navigate).toHaveBeenCalledWith('Highlighter'));
-  stream(Live, Offline);
-  expect(notices()).toHaveLength(2);
-});
+    const notifications = getService<NotificationsService>('NotificationsService');
+    const [notice] = notifications.state.notifications;
+    expect(notice.unread).toBe(true);
+    notifications.applyAction(notice.id);
+    await eventually(() => expect(navigate).toHaveBeenCalledWith('Highlighter'));
+    stream(Live, Offline);
+    expect(notices()).toHaveLength(2);
+    expect(notifications.views.getNotification(notice.id)!.unread).toBe(false);
+  },
+);
