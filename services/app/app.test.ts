@@ -133,7 +133,7 @@ test('the user hears of the first page that no browser opens', async () => {
   ]);
 });
 
-test('what the last clicks on the views open closes before the loading mode works on the scenes', async () => {
+test('what the last clicks on the views open closes before the loading mode works on the scenes, but for unsaved code', async () => {
   const { app, getService, receive } = await startStudio();
   await app.load();
   const windows = getService<WindowsService>('WindowsService');
@@ -144,12 +144,17 @@ test('what the last clicks on the views open closes before the loading mode work
   await sleep(0);
   windows.showWindow({ componentName: 'SourceProperties', size: { width: 600, height: 400 } });
   const projector = windows.createOneOffWindow({ componentName: 'Projector' });
+  const code = windows.createOneOffWindow({ componentName: 'CustomCodeWindow' });
+  windows.noteUnsaved(code, true);
   vi.spyOn(windows, 'closeOneOffWindow').mockImplementation(async windowId => {
     receive('desktop-closed', windowId);
   });
   app.noteViews('main', false);
-  expect(await openWindows).toEqual(['main']);
+  expect(await openWindows).toEqual(['main', code]);
   expect(windows.state[projector]).toBeUndefined();
+  // What is typed there belongs to the account.
+  getService<UserService>('UserService').accountClosed.next();
+  expect(windows.state[code]).toBeUndefined();
 });
 
 test('the loading mode lasts until the last thing in it has ended', async () => {
