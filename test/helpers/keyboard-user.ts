@@ -42,6 +42,12 @@ export class KeyboardUser {
     throw new Error(`${key} does not lead to "${name}", but to: ${passed.join(', ')}`);
   }
 
+  /** The names that the browser gives screen readers for all that has this role. */
+  async readNames(role: string) {
+    const { nodes } = await this.session.send('Accessibility.getFullAXTree');
+    return nodes.filter(node => node.role?.value === role).map(node => node.name?.value);
+  }
+
   /** The name that the browser gives screen readers for what has the focus. */
   async readFocus(): Promise<string> {
     const { session } = this;

@@ -55,6 +55,12 @@ afterAll(async () => {
   await display.stop();
 });
 
+test('a screen reader hears the name of each row, and nothing of its icons', async () => {
+  await expect
+    .poll(() => user.readNames('treeitem'), patiently)
+    .toEqual(['Scene', 'Folder', 'Front', 'Back']);
+});
+
 test('after a click on a row the arrow keys nudge its item', async () => {
   await sources.row('Back').click();
   await selects('Back');
@@ -69,6 +75,7 @@ test('a list or fader that Tab has reached keeps the arrow keys, and Tab goes on
   await user.tabTo('Hide/Unhide');
   await user.press('Enter', 'ArrowDown', 'Control+Space');
   await selects('Front', 'Back');
+  await sources.row('Front').getByRole('button', { name: 'Hide/Unhide', pressed: true }).waitFor();
 
   await user.tabTo('Mic/Aux');
   await user.press('ArrowLeft');

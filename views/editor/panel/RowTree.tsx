@@ -11,7 +11,7 @@ import {
 } from 'react';
 import { useMeasure } from 'views/hooks/use-measure';
 import styles from './RowTree.module.css';
-import { HasCursorContext } from './row-parts';
+import { HasCursorContext, titleId } from './row-parts';
 import { findPlaces, type RowDrop, type RowEntry } from './row-places';
 import { findRow, useRowDrag } from './use-row-drag';
 
@@ -106,10 +106,12 @@ export function RowTree(props: RowTreeProps) {
   }
 
   const renderTitle = ({ key }: RowEntry) => (
+    // biome-ignore lint/a11y/useAriaPropsSupportedByRole: to the browser, what can have the focus is a group
     <div
       data-row={key}
       // Else the kit's "---" is the tooltip of each row.
       title=""
+      aria-labelledby={titleId(key)}
       draggable
       tabIndex={-1}
       className={cx(

@@ -6,9 +6,17 @@ import styles from './RowTree.module.css';
 /** Whether the arrow keys have led to this row. */
 export const HasCursorContext = createContext(false);
 
-/** A name that the icons leave no room for is there as a tooltip. */
-export const RowTitle = ({ children, isDim }: { children: string; isDim?: boolean }) => (
-  <span title={children} className={cx(styles.title, { [styles.dim]: isDim })}>
+export const titleId = (rowKey: string) => `title-${rowKey}`;
+
+interface RowTitleProps {
+  rowKey: string;
+  isDim?: boolean;
+  children: string;
+}
+
+/** Names its row. A name that the icons leave no room for is there as a tooltip. */
+export const RowTitle = ({ rowKey, isDim, children }: RowTitleProps) => (
+  <span id={titleId(rowKey)} title={children} className={cx(styles.title, { [styles.dim]: isDim })}>
     {children}
   </span>
 );

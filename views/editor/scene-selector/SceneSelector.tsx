@@ -20,7 +20,7 @@ const TreeNode = memo(({ sceneId }: { sceneId: string }) => {
   const name = useStoreState(() => Services.ScenesService.state.scenes[sceneId]?.name ?? '');
   return (
     <>
-      <RowTitle>{name}</RowTitle>
+      <RowTitle rowKey={sceneId}>{name}</RowTitle>
       <RowActions>
         <RowButton
           icon="icon-trash"

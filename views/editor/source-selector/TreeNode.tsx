@@ -56,7 +56,9 @@ export const TreeNode = memo(({ id }: { id: string }) => {
           <i className={node.icon} aria-hidden />
         </span>
       )}
-      <RowTitle isDim={canShowActions && !isVisible}>{node.title}</RowTitle>
+      <RowTitle rowKey={id} isDim={canShowActions && !isVisible}>
+        {node.title}
+      </RowTitle>
       <RowActions>
         {canShowActions && (
           <>
@@ -76,12 +78,14 @@ export const TreeNode = memo(({ id }: { id: string }) => {
             <RowButton
               icon={isLocked ? 'icon-lock' : 'icon-unlock'}
               title={$t('Lock/Unlock Source')}
+              active={isLocked}
               staysVisible={isLocked}
               onClick={() => controller.toggleLock(id)}
             />
             <RowButton
               icon={isVisible ? 'icon-view' : 'icon-hide'}
               title={$t('Hide/Unhide')}
+              active={!isVisible}
               staysVisible={!isVisible}
               onClick={() => controller.toggleVisibility(id, node.toggleAll)}
             />

@@ -1,5 +1,4 @@
 import { Slider, type TooltipProps } from 'antd';
-import type { ReactNode } from 'react';
 import { InputComponent } from './InputComponent';
 import { InputWrapper } from './InputWrapper';
 import { NumberBox } from './NumberBox';
@@ -13,7 +12,8 @@ export interface SliderInputProps extends InputProps<number> {
   slimNumberInput?: boolean;
   /** Shows the value times 100; bounds, step and value stay fractions. */
   usePercentages?: boolean;
-  tipFormatter?: (value: number) => ReactNode;
+  /** Also what a screen reader says. */
+  tipFormatter?: (value: number) => string;
   tooltipPlacement?: TooltipProps['placement'];
 }
 
@@ -26,7 +26,8 @@ export const SliderInput = InputComponent((props: SliderInputProps) => {
   const { min, max, step, usePercentages, tipFormatter } = props;
   const scale = usePercentages ? 100 : 1;
   const scaled = (number?: number) => (number === undefined ? undefined : tidy(number * scale));
-  const formatter = (tip = 0) => tipFormatter?.(tip) ?? (usePercentages ? `${scaled(tip)}%` : tip);
+  const describe = (tip = 0) =>
+    tipFormatter?.(tip) ?? `${tidy(tip * scale)}${usePercentages ? '%' : ''}`;
 
   return (
     <InputWrapper {...wrapperAttrs}>
@@ -37,7 +38,8 @@ export const SliderInput = InputComponent((props: SliderInputProps) => {
           disabled={disabled || readOnly}
           className={styles.slider}
           ariaLabelForHandle={label}
-          tooltip={{ formatter, placement: props.tooltipPlacement }}
+          ariaValueTextFormatterForHandle={describe}
+          tooltip={{ formatter: describe, placement: props.tooltipPlacement }}
         />
         {props.hasNumberInput && (
           <NumberBox
