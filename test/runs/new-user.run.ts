@@ -52,7 +52,7 @@ test.each([
 
     await press('Live Streaming');
     // The next step has a button of its own in that place, and the editor one in that of "Skip".
-    await user.click(main.getByRole('button', { name: 'Continue' }), 100);
+    await user.click(main.getByRole('button', { name: 'Continue' }), 300);
     await sleep(1000);
     await main.getByRole('heading', { name: 'Set up your mic & webcam' }).waitFor();
     await user.click(main.getByRole('button', { name: 'Skip' }), 400);
@@ -68,7 +68,7 @@ test.each([
     await dialog.getByText('Settings for Color Block').waitFor();
     await user.click(inDialog('Close'));
 
-    await press('Start Recording');
+    await user.click(main.getByRole('button', { name: 'Start Recording' }), 300);
     await reaches({ recordingStatus: 'recording', streamingStatus: 'offline' });
     await main
       .getByRole('timer')
