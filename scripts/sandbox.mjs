@@ -8,13 +8,21 @@ import { fileURLToPath } from 'node:url';
 import { setUp } from './setup.mjs';
 
 setUp({ forTests: true });
-const { runnerImport } = await import('vite');
+const { createServer } = await import('vite');
 
 const root = fileURLToPath(new URL('..', import.meta.url));
-const loadStandIn = async file =>
-  (await runnerImport(join(root, 'test/stand-ins', file), { resolve: { tsconfigPaths: true } }))
-    .module;
-const { startOnlineServices } = await loadStandIn('online-services/index.ts');
+// It stays open: the stand-ins load some of their parts only when those are asked for.
+const loader = await createServer({
+  configFile: false,
+  root,
+  appType: 'custom',
+  server: { middlewareMode: true, ws: false, watch: null },
+  optimizeDeps: { noDiscovery: true },
+  resolve: { tsconfigPaths: true },
+});
+const { startOnlineServices } = await loader.ssrLoadModule(
+  '/test/stand-ins/online-services/index.ts',
+);
 
 const online = await startOnlineServices({
   withIngests: true,
@@ -65,5 +73,6 @@ const [code] = await once(starter, 'close');
 
 online.takeMistakes(); // they were printed
 await online.stop();
+await loader.close();
 rmSync(folder, { recursive: true, force: true, maxRetries: 5 });
 process.exit(code ?? 1);
