@@ -41,6 +41,7 @@ async function describeScreens(server: XServer): Promise<CaptureSource[]> {
   return Promise.all(
     screens.map(async (area, index) => ({
       id: area.names[0],
+      names: area.names,
       name: `Screen ${index + 1}`,
       display_id: String(index + 1),
       thumbnail: await takeThumbnail(server, server.root, depth, area),

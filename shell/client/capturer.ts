@@ -14,6 +14,8 @@ export interface CaptureSource {
   thumbnail?: string;
   /** Of a screen: the id of its display. */
   display_id?: string;
+  /** Of a screen: all that a setting may call it. */
+  names?: string[];
   appIcon?: string;
   /** Packages that capturing it needs and that aren't installed. */
   missing?: string;

@@ -39,7 +39,7 @@ function useSettings(sourceId: string): CaptureSettings {
 function findChosen(options: CaptureOption[], chosen: string): string | undefined {
   if (chosen.startsWith(`${chosenAtDesktop}:`)) return chosenAtDesktop;
   const wanted = parseWindowId(chosen);
-  if (!wanted) return chosen;
+  if (!wanted) return options.find(({ names }) => names?.includes(chosen))?.value ?? chosen;
   const windows = options.flatMap(({ value }) => {
     const identity = parseWindowId(value);
     return identity ? { ...identity, value } : [];

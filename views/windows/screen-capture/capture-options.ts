@@ -7,6 +7,8 @@ export interface CaptureOption {
   description: string;
   /** For the setting `capture_source_list`. */
   value: string;
+  /** What else the setting of a screen may hold. */
+  names?: string[];
   thumbnail?: string;
   /** Of the window's program. */
   icon?: string;
@@ -44,6 +46,7 @@ async function describeScreens(screens: CaptureSource[]): Promise<CaptureOption[
       type: 'screen',
       description: `Screen ${index + 1}`,
       value: screen?.id ?? `monitor:${index}`,
+      names: screen?.names,
       thumbnail: screen?.thumbnail,
     };
   });
