@@ -20,8 +20,8 @@ const createLine = (binding: KeyBinding) => ({ id: uuid(), binding });
 
 /** The key that does it, where the desktop decides on that. */
 function GivenKey({ binding: { key, modifiers } }: { binding: KeyBinding }) {
-  const name = nameCombination(key, modifiers);
-  const given = useStoreState(() => Services.HotkeysService.state.desktopKeys?.keys[name]);
+  const keys = useStoreState(() => Services.HotkeysService.state.desktopKeys?.keys);
+  const given = keys?.[nameCombination(key, modifiers)];
   if (given === undefined) return null;
   return (
     <span className={styles.given}>
