@@ -58,11 +58,15 @@ function OwnTargetNote() {
     const { streamType, server, service } = Services.StreamSettingsService.views.settings;
     return streamType === 'rtmp_custom' ? readHost(server) : service;
   });
-  const note = $t(
-    'This stream goes to %{target}, as your stream settings say. Here you change what your channel on Twitch shows.',
-    { target },
+  const note = target
+    ? $t(
+        'This stream goes to %{target}, as your stream settings say. Here you change what your channel on Twitch shows.',
+        { target },
+      )
+    : $t('The address in your stream settings names no server. Please correct it there first.');
+  return (
+    <Alert type={target ? 'info' : 'warning'} title={note} className={styles.warning} showIcon />
   );
-  return <Alert type="info" title={note} className={styles.warning} showIcon />;
 }
 
 function Extras() {
