@@ -93,7 +93,7 @@ test('a file goes through the gallery into the input that asked for one', async 
   await page.getByText('The gallery could not be read.').waitFor();
   await dialog.button('Retry').click();
   await page.getByText('0KB/100MB').waitFor();
-  await page.getByText("You don't have any uploaded images!").waitFor();
+  expect(await page.getByText("You don't have any uploaded images!").count()).toBe(0);
 
   await dialog.button('Drag & Drop Upload').click();
   await dialog.button('red 100%.png').waitFor();

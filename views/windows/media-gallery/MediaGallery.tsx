@@ -65,8 +65,6 @@ export default function MediaGallery() {
     file => isUpload(file) === (category === 'uploads') && (!filter || file.type === filter),
   );
 
-  const hasNoUploads = category === 'uploads' && shownFiles.length === 0;
-
   const openFilePicker = async () => gallery.upload(await chooseFiles({ kind: 'files' }));
 
   function select(file: GalleryFile) {
@@ -162,7 +160,7 @@ export default function MediaGallery() {
             />
           </div>
           <Scrollable className={styles.files}>
-            {(!galleryInfo || hasNoUploads) && emptyBox}
+            {!galleryInfo && emptyBox}
             <div className={styles.cards}>
               {shownFiles.map(file => (
                 <FileCard
