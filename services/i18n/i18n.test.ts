@@ -1,4 +1,4 @@
-import { cpSync, writeFileSync } from 'node:fs';
+import { cpSync, rmSync, writeFileSync } from 'node:fs';
 import { join } from 'node:path';
 import { runInNewContext } from 'node:vm';
 import { startWorker } from 'services/core/worker.fixture';
@@ -13,6 +13,7 @@ const storageKey = 'PersistentStatefulService-I18nService';
 async function start({ locale = 'en-US', saved = '', german = {} as Record<string, string> } = {}) {
   const app = makeFolder();
   cpSync('app/i18n', join(app, 'app/i18n'), { recursive: true });
+  rmSync(join(app, 'app/i18n/de-DE/langname.txt'));
   for (const [name, text] of Object.entries(german)) {
     writeFileSync(join(app, 'app/i18n/de-DE', name), text);
   }
@@ -74,6 +75,16 @@ test('texts come from all files of the language, then from English, and else are
   expect([$t('constructor'), $t('constructor')]).toEqual(['constructor', 'constructor']);
   expect(report.mock.calls).toEqual([['Missing translation found for de-DE -- "constructor"']]);
   report.mockRestore();
+});
+
+test('a language is offered by the name in its folder, and without one by that of the system', async () => {
+  const offer = async (texts: Record<string, string>) =>
+    (await start({ german: { ...german, ...texts } })).service.state.localeList.at(-1);
+  expect(await offer({ 'langname.txt': 'Deutsch\n' })).toEqual({
+    value: 'de-DE',
+    label: 'Deutsch',
+  });
+  expect(await offer({})).toEqual({ value: 'de-DE', label: 'Deutsch (Deutschland)' });
 });
 
 test('another language is saved, and spoken after a restart without the old arguments', async () => {

@@ -54,7 +54,7 @@ export class I18nService extends PersistentStatefulService<I18nState> {
     this.SET_LOCALE_LIST(
       WHITE_LIST.filter(value => this.localeIsSupported(value)).map(value => ({
         value,
-        label: readFileSync(join(this.getI18nPath(), value, 'langname.txt'), 'utf8').trim(),
+        label: this.readName(value),
       })),
     );
     I18nService.uploadTranslations();
@@ -92,6 +92,13 @@ export class I18nService extends PersistentStatefulService<I18nState> {
   /** Holds a folder for each locale. */
   getI18nPath() {
     return join(getStartRecord().paths.app, 'app/i18n');
+  }
+
+  /** What the language calls itself: as its folder says, or else the system. */
+  private readName(locale: string): string {
+    const file = join(this.getI18nPath(), locale, 'langname.txt');
+    if (existsSync(file)) return readFileSync(file, 'utf8').trim();
+    return new Intl.DisplayNames(locale, { type: 'language' }).of(locale) ?? locale;
   }
 
   private readDictionary(locale: string): Dictionary {
