@@ -32,6 +32,9 @@ export function ObsNumberInput({ row, inputProps }: RowProps<number>) {
   async function validator(_rule: unknown, value?: number) {
     const error = findNumberError(value, props.min, props.max);
     if (error) throw new Error(error);
+    if (isInteger && !Number.isInteger(value)) {
+      throw new Error($t('The field value must be a whole number'));
+    }
   }
   return <NumberInput fullWidth isInteger={isInteger} rules={[{ validator }]} {...props} />;
 }
