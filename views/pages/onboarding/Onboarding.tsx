@@ -32,8 +32,9 @@ const stepViews: Record<OnboardingStep['component'], ComponentType> = {
   Optimize,
 };
 
-/** In ms. The browser itself knows only quicker ones. */
+/** In ms and pixels. The browser itself knows only quicker ones. */
 const slowestDoubleClick = 500;
+const widestDoubleClick = 8;
 
 const TopBar = () => (
   <div className={styles.topBarContainer}>
@@ -63,13 +64,19 @@ export default function Onboarding() {
   const { currentStep, singletonStep, finish } = useModule(OnboardingModule);
   const component = currentStep?.component;
   const isAlone = singletonStep !== undefined;
-  const lastClick = useRef({ step: component, time: 0 });
+  const lastClick = useRef({ step: component, time: 0, x: 0, y: 0 });
 
   /** The second half of a slow double click was not meant for the step that the first one has led to. */
   function dropDoubleClick(event: MouseEvent) {
-    const { step, time } = lastClick.current;
-    if (step !== component && event.timeStamp - time < slowestDoubleClick) event.stopPropagation();
-    else lastClick.current = { step: component, time: event.timeStamp };
+    // Keys make clicks too, of no place.
+    if (event.detail === 0) return;
+    const { timeStamp: time, clientX: x, clientY: y } = event;
+    const last = lastClick.current;
+    const isSecond =
+      time - last.time < slowestDoubleClick &&
+      Math.hypot(x - last.x, y - last.y) < widestDoubleClick;
+    if (isSecond && last.step !== component) event.stopPropagation();
+    else lastClick.current = { step: component, time, x, y };
   }
 
   useEffect(() => {
