@@ -255,8 +255,16 @@ test('a game is taken when it is active and kept; hotkeys take any window and le
   await shows(red, { width: 300 });
   const second = await open({ windowClass: 'Chess', colour: green, isSteamGame: true });
   await staysAt(red);
+  seen.clear();
   game.close();
   await shows(green);
+  expect(seen).not.toContain(black);
+  studio.program(null);
+  await shows(black);
+  seen.clear();
+  studio.program(handle);
+  await shows(green);
+  expect(seen).not.toContain(red);
 
   press('HOTKEY_STOP');
   second.setTitle('Check');

@@ -40,7 +40,7 @@ export class CaptureSource implements PictureSource {
   private choice: WindowChoice | null = null;
   private screenChoice: ScreenChoice | null = null;
   private capture: DesktopPicture | null = null;
-  /** Of a window that has closed. Its last picture stays until the placeholder is there. */
+  /** Of a window that has closed. Its last picture stays until there is something else to be seen. */
   private closed: DesktopPicture | null = null;
   private isMissing = false;
   private settings: Settings = {};
@@ -73,9 +73,13 @@ export class CaptureSource implements PictureSource {
 
   setUse(use: Use) {
     this.use = use;
-    if (use === 'hidden') return this.capture?.stop();
-    this.capture?.start();
-    void this.drawPlaceholder();
+    if (use === 'hidden') {
+      this.capture?.stop();
+      this.forgetClosed();
+    } else {
+      this.capture?.start();
+      void this.drawPlaceholder();
+    }
   }
 
   act(action: SourceAction) {
@@ -132,7 +136,7 @@ export class CaptureSource implements PictureSource {
     this.screenChoice = null;
     this.capture?.stop();
     this.capture = null;
-    this.forgetLast();
+    this.forgetClosed();
   }
 
   /** One that was chosen in the other kind of session is chosen anew in this one. */
@@ -164,6 +168,7 @@ export class CaptureSource implements PictureSource {
     const capture = new DesktopPicture(compositor, frames, found.open, {
       onSize: (width, height) => {
         this.isMissing = false;
+        this.forgetClosed();
         this.dropPlaceholder();
         this.takeSize({ width, height });
       },
@@ -221,7 +226,10 @@ export class CaptureSource implements PictureSource {
       return null;
     });
     await settlesWithin(longestStayMs, holding);
-    if (placeholderOf === this.placeholderOf) this.forgetLast();
+    if (placeholderOf === this.placeholderOf) {
+      this.capture?.forget();
+      this.forgetClosed();
+    }
     const placeholder = await holding;
     if (placeholderOf !== this.placeholderOf) return placeholder?.release();
     this.placeholder?.release();
@@ -234,8 +242,7 @@ export class CaptureSource implements PictureSource {
     this.placeholder = null;
   }
 
-  private forgetLast() {
-    this.capture?.forget();
+  private forgetClosed() {
     this.closed?.stop();
     this.closed = null;
   }
