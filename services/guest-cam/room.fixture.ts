@@ -1,6 +1,7 @@
 import type { Input } from 'obs-api';
 import type { NotificationsService } from 'services/notifications';
 import { startAccount } from 'services/user/account.fixture';
+import type { WindowsService } from 'services/windows';
 import { eventually } from 'test/helpers/eventually';
 // Loading the server's library must not count against the 10 s that a studio waits for an answer.
 import 'test/stand-ins/online-services/maker/guest-rooms/transport';
@@ -84,6 +85,7 @@ export async function startRoom() {
     ...studio,
     ...{ guestCam, rooms, calls, log, add, webcam, first, second, called, asked, until },
     notifications: getService<NotificationsService>('NotificationsService'),
+    windows: getService<WindowsService>('WindowsService'),
     closeConnector: vi.spyOn(studio.obs.NodeObs, 'CloseConnector'),
     /** The next call of that function never ends. */
     stall: (name: string) => stalling.add(name),

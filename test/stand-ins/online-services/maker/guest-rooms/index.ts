@@ -116,6 +116,18 @@ export class GuestRooms implements Room {
     this.server.to(members).except(stream.socketId).emit('webrtc', event);
   }
 
+  kick(streamId: string) {
+    const stream = this.streams.get(streamId);
+    this.close(streamId);
+    if (stream?.type === 'stream')
+      this.server.sockets.sockets.get(stream.socketId)?.disconnect(true);
+  }
+
+  /** As a peer who isn't there would. */
+  tellAll(type: string, data: object) {
+    this.server.to(members).emit('message', { type, data });
+  }
+
   /** Its library takes long to load, and few tests have guests. */
   openTransport() {
     const opened = import('./transport').then(({ Transport }) =>
@@ -183,13 +195,6 @@ export class GuestRooms implements Room {
         if (socketId === socket.id) this.close(streamId);
       }
     });
-  }
-
-  private kick(streamId: string) {
-    const stream = this.streams.get(streamId);
-    this.close(streamId);
-    if (stream?.type === 'stream')
-      this.server.sockets.sockets.get(stream.socketId)?.disconnect(true);
   }
 }
 
