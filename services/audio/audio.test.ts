@@ -1,5 +1,6 @@
 import { type Studio, startStudio } from 'services/scenes/studio.fixture';
 import type { SettingsService } from 'services/settings';
+import type { StreamingService } from 'services/streaming';
 import { plugIn } from 'test/helpers/devices';
 import { beforeEach, expect, test, vi } from 'vitest';
 import type { MeterDelivery } from './meter-channels';
@@ -117,6 +118,23 @@ test('a scene is mixed from the devices and from what it and its inner scenes ho
   scenes.createScene('Other').createAndAddSource('Page', 'browser_source');
   create('Desktop', 'wasapi_output_capture', {}, { channel: 1 });
   expect(audio.views.sourcesForCurrentScene.map(({ name }) => name)).toEqual(['Desktop', 'Film']);
+});
+
+test.each([
+  { selective: true, streamed: [true, false], isOnlyRecorded: true },
+  { selective: true, streamed: [false, true], isOnlyRecorded: true },
+  { selective: true, streamed: [true, true], isOnlyRecorded: false },
+  { selective: false, streamed: [false, false], isOnlyRecorded: false },
+])('selective recording $selective keeps an inner scene with $streamed from viewers', row => {
+  const { scene, scenes, audio } = studio;
+  const inner = scenes.createScene('Inner');
+  const film = inner.createAndAddSource('Film', 'ffmpeg_source');
+  const items = [scene.addSource(inner.id), film];
+  for (const [at, item] of items.entries()) item.setStreamVisible(row.streamed[at]);
+  studio.getService<StreamingService>('StreamingService').applySelectiveRecording(row.selective);
+  expect(audio.views.isOnlyRecorded(film.sourceId)).toBe(row.isOnlyRecorded);
+  items[0].setVisibility(false);
+  expect(audio.views.isOnlyRecorded(film.sourceId)).toBe(false);
 });
 
 test('each channel gets the levels of its source, all in one message, until it ends', async () => {

@@ -2,7 +2,7 @@ import { Button } from 'antd';
 import { useState } from 'react';
 import { monitorOnly } from 'services/audio/records';
 import { $t } from 'services/i18n';
-import { useMonitoringCaptured } from 'views/hooks/use-monitoring-captured';
+import { useHeardWays } from 'views/hooks/use-heard-ways';
 import { usePageHold } from 'views/hooks/use-page-hold';
 import { useStoreState } from 'views/hooks/use-store-state';
 import { Services } from 'views/services';
@@ -18,6 +18,15 @@ const testableTypes = [
   'av_capture_input',
 ];
 
+const describeCapture = (isMixedToo: boolean) =>
+  isMixedToo
+    ? $t(
+        'Your viewers hear it twice, the second time with the desktop\'s sound. Choose "Monitor Only" to end that.',
+      )
+    : $t(
+        "Your viewers hear it with the desktop's sound, which is captured from the monitoring device. Choose another monitoring device in the Global Settings to keep it to yourself.",
+      );
+
 /** The settings of a source's sound for which the mixer has no room. */
 export function PanelForm({ sourceId }: { sourceId: string }) {
   const { source, change } = useAudioSource(sourceId);
@@ -25,7 +34,7 @@ export function PanelForm({ sourceId }: { sourceId: string }) {
   const isRecorded = useStoreState(() => Services.StreamingService.views.isAnyOutputActive);
   if (isTesting && isRecorded) setTesting(false);
   const monitoringType = isTesting ? monitorOnly : source?.monitoringType;
-  const isCaptured = useMonitoringCaptured(monitoringType === monitorOnly);
+  const ways = useHeardWays(sourceId, monitoringType);
   usePageHold(holdId => Services.AudioService.actions.testSource(sourceId, holdId), isTesting);
   if (!source) return null;
 
@@ -60,13 +69,7 @@ export function PanelForm({ sourceId }: { sourceId: string }) {
         )}
         options={source.monitoringOptions}
         value={monitoringType}
-        description={
-          isCaptured
-            ? $t(
-                "Your viewers hear it with the desktop's sound, which is captured from the monitoring device. Choose another monitoring device in the Global Settings to keep it to yourself.",
-              )
-            : undefined
-        }
+        description={ways.withDesktop ? describeCapture(ways.byItself) : undefined}
         disabled={isTesting}
         onChange={monitoringType => change({ monitoringType })}
       />

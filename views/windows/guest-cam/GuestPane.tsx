@@ -3,7 +3,7 @@ import cx from 'classnames';
 import { useEffect } from 'react';
 import type { GuestRecord } from 'services/guest-cam';
 import { $t } from 'services/i18n';
-import { useMonitoringCaptured } from 'views/hooks/use-monitoring-captured';
+import { useHeardWays } from 'views/hooks/use-heard-ways';
 import { useStoreState } from 'views/hooks/use-store-state';
 import Display from 'views/shared/Display';
 import { Form, InputWrapper, SliderInput } from 'views/shared/inputs';
@@ -29,6 +29,24 @@ function GuestDisplay({ guest, sourceId }: { guest: GuestRecord; sourceId: strin
   );
 }
 
+/** What the user would not expect of the guest's sound. */
+function noticeOf({ isOnlyRecorded, byItself, withDesktop }: ReturnType<typeof useHeardWays>) {
+  if (withDesktop && isOnlyRecorded) {
+    return $t(
+      "You keep this guest out of the stream, but your viewers hear them with the desktop's sound. Choose another monitoring device in the Global Settings to end that.",
+    );
+  }
+  if (withDesktop && byItself) {
+    return $t(
+      'Your viewers hear this guest twice, the second time with the desktop\'s sound. Choose "Monitor Only" to end that.',
+    );
+  }
+  if (withDesktop !== false || byItself || isOnlyRecorded) return undefined;
+  return $t(
+    'Your viewers don\'t hear this guest, since the desktop\'s sound is muted or comes from another device. Choose "Monitor and Output" to put the guest on air.',
+  );
+}
+
 /** One guest: where they play, how loud, and whether the audience has them. */
 export function GuestPane({ guest }: { guest: GuestRecord }) {
   const { streamId } = guest.remoteProducer;
@@ -37,12 +55,13 @@ export function GuestPane({ guest }: { guest: GuestRecord }) {
   const shown = useStoreState(() => {
     const bindings = controller.getBindingsForGuest(streamId);
     if (!bindings) return null;
-    const { sourceId, volume, visible, isMonitoredOnly } = bindings;
-    return { sourceId, volume, visible, isMonitoredOnly };
+    const { sourceId, volume, visible, isMuted, monitoringType } = bindings;
+    return { sourceId, volume, visible, isMuted, monitoringType };
   });
   const bindings = () => controller.getBindingsForGuest(streamId);
   const sourceId = shown?.sourceId;
-  const isHeard = useMonitoringCaptured(Boolean(shown?.visible && shown.isMonitoredOnly)) ?? true;
+  const ways = useHeardWays(shown?.sourceId, shown?.monitoringType);
+  const notice = shown?.visible && !shown.isMuted && noticeOf(ways);
 
   useEffect(() => {
     if (sourceId) controller.getBindingsForGuest(streamId)?.markAsRead();
@@ -97,13 +116,11 @@ export function GuestPane({ guest }: { guest: GuestRecord }) {
   return (
     <Form layout="vertical">
       <GuestDisplay guest={guest} sourceId={shown.sourceId} />
-      {!isHeard && (
+      {notice && (
         <Alert
           type="warning"
-          className={styles.silent}
-          title={$t(
-            'Your viewers don\'t hear this guest, since the desktop\'s sound is muted or comes from another device. Choose "Monitor and Output" to put the guest on air.',
-          )}
+          className={styles.notice}
+          title={notice}
           action={
             <Button size="small" onClick={() => bindings()?.showSoundSettings()}>
               {$t('Advanced Audio Settings')}

@@ -1,5 +1,4 @@
 import { createContext } from 'react';
-import { monitorOnly } from 'services/audio/records';
 import { EDismissable } from 'services/dismissables';
 import { connectorType, type GuestRecord } from 'services/guest-cam/records';
 import { getCaptureTypes } from 'services/hardware/capture-types';
@@ -128,7 +127,8 @@ export class GuestCamController {
       sourceId,
       visible,
       volume: sound?.fader.deflection ?? 1,
-      isMonitoredOnly: sound?.monitoringType === monitorOnly,
+      isMuted: sound?.muted ?? false,
+      monitoringType: sound?.monitoringType,
       showSoundSettings: () => AudioService.actions.showAdvancedSettings(sourceId),
       setVolume: (value: number) =>
         EditorCommandsService.actions.executeCommand('SetDeflectionCommand', sourceId, value),
