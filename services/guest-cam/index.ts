@@ -238,7 +238,8 @@ export class GuestCamService extends StatefulService<GuestCamState> {
       warn(failure);
       return this.notices.tellOfFailure();
     }
-    if (this.state.guests.length > 0 && !(await this.notices.confirmLeaving())) return;
+    const { produceOk, guests } = this.state;
+    if (produceOk && guests.length > 0 && !(await this.notices.confirmLeaving())) return;
     await this.stop();
     this.SET_JOIN_AS_GUEST(inviteHash);
     this.SET_HOST_NAME(null);
