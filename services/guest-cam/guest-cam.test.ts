@@ -160,7 +160,11 @@ test('a kicked guest stays out; the last departure and a close by the server sta
   expect(guestCam.state.guests.map(({ remoteProducer }) => remoteProducer.name)).toEqual(['Cleo']);
 
   guestCam.setVisibility(room.first.sourceId, true);
+  const endFault = room.online.fail(`${api}/io/config`, 500);
+  const { length } = room.online.requestsTo(`${api}/io/config`);
   rooms.disconnectAll('server');
+  await until(() => room.online.requestsTo(`${api}/io/config`).length > length);
+  endFault();
   await until(() => called('func_create_receive_transport').length === 3);
   expect(guestCam.state.guests).toMatchObject([{ showOnStream: false }]);
   expect(room.first.forceHidden).toBe(true);

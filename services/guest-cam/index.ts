@@ -11,7 +11,7 @@ import type { WindowsService } from 'services/windows';
 import { Mutex } from 'util/mutex';
 import { isRecord } from 'util/records';
 import { warnOfFailure } from 'util/requests';
-import { sleep } from 'util/time';
+import { keepTrying, sleep } from 'util/time';
 import { timeAsleep } from 'util/time-asleep';
 import { connectorFilters, removeConnectorFilters } from './connector-filters';
 import { Consumer } from './consumer';
@@ -103,7 +103,7 @@ export class GuestCamService extends StatefulService<GuestCamState> {
     this.sourcesService.sourceAdded.subscribe(({ type }) => {
       if (type !== connectorType) return;
       if (!this.producer) this.findDefaultSources();
-      this.startListeningForGuests().catch(warn);
+      void this.listenAgain();
     });
     this.sourcesService.sourceRemoved.subscribe(({ type, sourceId }) => {
       if (type !== connectorType) return;
@@ -318,11 +318,29 @@ export class GuestCamService extends StatefulService<GuestCamState> {
     }
   }
 
+  private get isRoomWanted() {
+    const { produceOk, joinAsGuestHash } = this.state;
+    const isAllowed = produceOk || joinAsGuestHash !== null;
+    return isAllowed && this.views.source !== undefined && this.userService.isLoggedIn;
+  }
+
+  /** For a room that the user has opened before: it outlasts a service that fails for a while. */
+  private listenAgain() {
+    const attempt = async () => {
+      try {
+        await this.startListeningForGuests();
+        return true;
+      } catch (failure) {
+        warn(failure);
+        return false;
+      }
+    };
+    return keepTrying(attempt, () => this.isRoomWanted);
+  }
+
   private startListeningForGuests() {
-    const isWanted = () =>
-      Boolean(this.state.produceOk || this.state.joinAsGuestHash) && Boolean(this.views.source);
     return this.socketMutex.do(async () => {
-      if (!isWanted() || this.socket || !this.userService.isLoggedIn) return;
+      if (!this.isRoomWanted || this.socket) return;
       const isSameLogin = this.userService.watchAccount();
       const { hash, room } = await this.api.getOwnRoom();
       if (!isSameLogin()) return;
@@ -489,12 +507,12 @@ export class GuestCamService extends StatefulService<GuestCamState> {
     await this.cleanUpSocketConnection();
     await this.mayStartAfresh;
     this.mayStartAfresh = sleep(leastTimeBetweenFreshStarts);
-    await this.startListeningForGuests().catch(warn);
+    await this.listenAgain();
   }
 
   private async reconnect() {
     await this.cleanUpSocketConnection();
-    await this.startListeningForGuests().catch(warn);
+    await this.listenAgain();
   }
 
   /** Sending and playing end at once; a socket that is just being opened is closed when it is there. */
