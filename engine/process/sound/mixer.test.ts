@@ -151,6 +151,29 @@ describe('music that ducks under a microphone', () => {
   });
 });
 
+test('sound that is late once delays the mixer once, in however many pieces it comes', () => {
+  const mixer = new Mixer(0);
+  const sinks = [0, 1].map(handle => {
+    mixer.apply({ op: 'put-source', handle, state: plain });
+    return mixer.open(handle);
+  });
+  let mixedTo = 0;
+  mixer.listen(({ time }) => {
+    mixedTo = time;
+  });
+  const [pieceMs, usuallyMs, heldUp] = [10, 20, { from: 1000, until: 1200 }];
+  const piece = new Float32Array(pieceMs * samplesPerMs * channels).fill(0.1);
+  let written = 0;
+  for (let now = 0; now < 3000; now += 10) {
+    const isHeldUp = now > heldUp.from && now < heldUp.until;
+    for (; !isHeldUp && written <= now - usuallyMs - pieceMs; written += pieceMs) {
+      for (const sink of sinks) sink.write(piece, written);
+    }
+    mixer.advance(now);
+  }
+  expect(3000 - mixedTo).toBeLessThan(300);
+});
+
 test.each([0, 300, -300])('sound shifted by %i ms begins exactly then', syncOffsetMs => {
   const { blocks } = mixed([{ ...plain, syncOffsetMs }]);
   const begin = 500 + syncOffsetMs;
