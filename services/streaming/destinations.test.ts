@@ -139,6 +139,20 @@ const evenings: Evening[] = [
     told: [],
   },
   {
+    name: "a partner app's ingest in dual output, with own servers for both canvases",
+    linked: ['twitch'],
+    begin(studio) {
+      studio.switchToDualOutput();
+      switchToPartnerApp(studio);
+      const servers = [ownServer('side', 'horizontal'), ownServer('up', 'vertical')];
+      return studio.streaming.goLive(studio.choose({}, ...servers));
+    },
+    said: {},
+    engine: ['mine', 'key-of-up'],
+    reached: ['key-of-up', 'mine'],
+    told: [],
+  },
+  {
     name: 'dual output with one platform on each canvas',
     linked: ['twitch', 'tiktok'],
     begin({ streaming, choose, switchToDualOutput }) {

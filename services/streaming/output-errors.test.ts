@@ -24,16 +24,20 @@ test('somebody who is logged out hears of the stream key only when the stream fa
 });
 
 test.each([
-  { server: '', key: '', missing: 'The address of the server and the stream key are missing.' },
-  { server: '', key: 'own', missing: 'The address of the server is missing.' },
-  { server: 'rtmp://own/live', key: '', missing: 'The stream key is missing.' },
-])('$missing The box leads to where it is entered', async ({ server, key, missing }) => {
+  { server: '', key: '', error: 'The address of the server and the stream key are missing.' },
+  { server: '', key: 'own', error: 'The address of the server is missing.' },
+  { server: 'rtmp://own/live', key: '', error: 'The stream key is missing.' },
+  {
+    ...{ server: 'rtmp://own/live', key: 'wrong', code: -3 },
+    error: 'The server refused the stream. Please check its address and the stream key.',
+  },
+])('$error The box leads to where it is entered', async ({ server, key, error, ...failure }) => {
   const { streamSettings, stream, boxes, press, getService } = await startOutputs();
   const settings = getService<SettingsService>('SettingsService');
   const showSettings = vi.spyOn(settings, 'showSettings').mockReturnValue();
   streamSettings.setSettings({ streamType: 'rtmp_custom', server, key });
-  stream('stop', { code: -1 });
-  expect(boxes.boxes).toMatchObject([{ message: missing }]);
+  stream('stop', { code: -1, ...failure });
+  expect(boxes.boxes).toMatchObject([{ message: error }]);
   await press('Open Settings');
   expect(showSettings).toHaveBeenCalledWith('Stream');
 });

@@ -28,7 +28,7 @@ const knownErrors: Record<number, (() => string) | undefined> = {
     ),
   [-2]: () =>
     $t('Failed to connect to the streaming server.  Please check your internet connection.'),
-  [-3]: () =>
+  [refused]: () =>
     $t(
       'Could not access the specified channel or stream key. Please log out and back in to refresh your credentials. If the problem persists, there may be a problem connecting to the server.',
     ),

@@ -299,14 +299,19 @@ export class StreamingService extends StatefulService<StreamingServiceState> {
     await (force ? this.finishStartStreaming() : this.goLive());
   }
 
-  /** Also gives up a start that is under way. A stream that is ending already ends by force. */
-  async stopStreaming() {
+  /**
+   * Also gives up a start that is under way. A stream that is ending already ends by force. False when the
+   * user thinks again.
+   */
+  async stopStreaming(): Promise<boolean> {
     const { transmission } = this;
     if (this.state.streamingStatus === EStreamingState.Ending) {
       transmission.outputs.stopAtOnce();
     } else if (this.isStreaming || transmission.isStarting) {
-      if (await transmission.stop()) this.UPDATE_STREAM_INFO({ lifecycle: 'empty' });
+      if (!(await transmission.stop())) return false;
+      this.UPDATE_STREAM_INFO({ lifecycle: 'empty' });
     } else this.sequence.abandon();
+    return true;
   }
 
   /** Does nothing while the recording starts or stops. */
@@ -366,6 +371,7 @@ export class StreamingService extends StatefulService<StreamingServiceState> {
   /** Without a question, delay and all. Settles once the platforms have heard of it. */
   async endStream() {
     this.sequence.abandon();
+    if (this.isStreaming) this.transmission.stopCompanions();
     await endStream(this, this.transmission.outputs);
     await this.untilPlatformsAreTold();
   }

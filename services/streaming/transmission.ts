@@ -111,7 +111,6 @@ export class Transmission {
       const question = $t('Are you sure you want to stop streaming?');
       if (!(await this.confirm($t('End Stream'), question))) return false;
     }
-    const streaming = this.streamingService;
     this.isWanted = false;
     this.letDisplaySleep();
     this.outputs.stop();
@@ -122,9 +121,15 @@ export class Transmission {
     // What the user opens meanwhile stays.
     if (this.outputs.isDual) await sleep(dualOutputPause);
 
-    if (!settings.keepRecordingWhenStreamStops) streaming.stopRecording();
-    if (!settings.keepReplayBufferStreamStops) streaming.stopReplayBuffer();
+    this.stopCompanions();
     return true;
+  }
+
+  /** What ends with a stream that the user ends. */
+  stopCompanions() {
+    const { settings } = this.streamSettingsService;
+    if (!settings.keepRecordingWhenStreamStops) this.streamingService.stopRecording();
+    if (!settings.keepReplayBufferStreamStops) this.streamingService.stopReplayBuffer();
   }
 
   onLive() {
@@ -190,7 +195,6 @@ export class Transmission {
 
   /** Those to send. With none it throws, and an error says why. */
   private requireCanvases({ routes }: StreamInfoView) {
-    if (!this.targets.comeFromDestinations) return canvases;
     const sendable = this.targets.findSendableCanvases(routes);
     if (sendable.length > 0) return sendable;
     const error = createStreamError('UNKNOWN_ERROR', {}, $t('Missing server url or stream key'));
@@ -200,7 +204,7 @@ export class Transmission {
 
   private aim({ routes, enabledPlatforms }: StreamInfoView) {
     const { comeFromDestinations } = this.targets;
-    if (comeFromDestinations) this.targets.write(routes);
+    this.targets.write(routes);
     this.leftOut = enabledPlatforms.filter(
       platform => comeFromDestinations && !getPlatformService(platform).streamTarget,
     );

@@ -67,12 +67,12 @@ function ConfirmButton() {
   );
 }
 
-/** It turns until the step under way has ended, which is the last one. */
+/** It turns until the step under way has ended, which is the last one, unless the user thinks again. */
 function CancelButton() {
   const [isPressed, setPressed] = useState(false);
-  function cancel() {
+  async function cancel() {
     setPressed(true);
-    Services.StreamingService.actions.stopStreaming();
+    setPressed(await Services.StreamingService.actions.return.stopStreaming());
   }
   return (
     <Button onClick={cancel} loading={isPressed}>
