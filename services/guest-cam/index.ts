@@ -6,7 +6,7 @@ import type { ScenesService } from 'services/scenes';
 import type { SourceFiltersService } from 'services/source-filters';
 import type { SourcesService } from 'services/sources';
 import { EStreamingState, type StreamingService } from 'services/streaming';
-import type { UserService } from 'services/user';
+import { isSameUser, type UserService } from 'services/user';
 import type { WindowsService } from 'services/windows';
 import { Mutex } from 'util/mutex';
 import { isRecord } from 'util/records';
@@ -550,7 +550,7 @@ export class GuestCamService extends StatefulService<GuestCamState> {
     const { expiredAccounts } = this.userService.state;
     if (isStreaming && this.state.guests.some(({ showOnStream }) => showOnStream)) {
       await this.streamingService.untilOffAir();
-      if (this.userService.accounts.some(account => expiredAccounts?.includes(account))) return;
+      if (expiredAccounts && isSameUser(expiredAccounts, this.userService.accounts)) return;
     }
     this.forgetAccount();
   }

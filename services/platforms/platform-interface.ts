@@ -69,6 +69,7 @@ export interface PlatformServiceInterface {
   readonly displayName: string;
   readonly capabilities: ReadonlySet<PlatformCapability>;
   readonly state: PlatformState;
+  exchangeSettings(own?: object): object;
   hasCapability(capability: PlatformCapability): boolean;
 
   /** The page that logs a user in, and the one that links the platform to the user's account. */

@@ -92,7 +92,7 @@ test('a locked ring logs out for this run, says why, and costs nothing', async (
   const locked = await desktop.start();
   await locked.user.autoLogin();
   expect(locked.user.state.auth).toBeUndefined();
-  expect(locked.boxes.boxes[0].message).toContain('key ring is locked');
+  expect(locked.boxes.boxes[0].message).toMatch(/key ring is locked.*own destinations.* off/s);
   locked.user.SET_IS_RELOG(true);
   locked.stream.setSettings({ title: 'Changed' });
   await locked.end();
@@ -104,6 +104,34 @@ test('a locked ring logs out for this run, says why, and costs nothing', async (
     title: 'Changed',
     goLiveSettings: { customDestinations: [destination] },
   });
+});
+
+test('a destination whose key is locked is off, and comes back unless it got another key', async () => {
+  const desktop = createDesktop('open');
+  const { stream, end } = await desktop.start();
+  // They share a server.
+  const [one, two] = ['one', 'two'].map(streamKey => ({ ...destination, streamKey }));
+  stream.setGoLiveSettings({ customDestinations: [one, two] });
+  await end();
+
+  desktop.setLocked(true);
+  const locked = await desktop.start();
+  const found = locked.stream.state.goLiveSettings!.customDestinations!;
+  const off = { streamKey: '', enabled: false };
+  expect(found).toMatchObject([off, off]);
+  const customDestinations = [
+    { ...found[0], name: 'Renamed' },
+    { ...found[1], streamKey: 'new' },
+  ];
+  locked.stream.setGoLiveSettings({ customDestinations });
+  await locked.end();
+
+  desktop.setLocked(false);
+  const { goLiveSettings } = (await desktop.start()).stream.state;
+  expect(goLiveSettings!.customDestinations).toEqual([
+    expect.objectContaining({ ...one, name: 'Renamed' }),
+    expect.objectContaining({ ...two, streamKey: 'new', enabled: false }),
+  ]);
 });
 
 test('the plain record of an older version is read, and sealed at once', async () => {

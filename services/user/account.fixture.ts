@@ -5,6 +5,7 @@ import { startEmptyStudio } from 'services/scenes/studio.fixture';
 import type { StreamSettingsService } from 'services/settings/streaming';
 import type { WindowsService } from 'services/windows';
 import { eventually } from 'test/helpers/eventually';
+import type { StartOptions } from 'test/helpers/start-record';
 import { type OnlineServices, startOnlineServices } from 'test/stand-ins/online-services';
 import { expect, onTestFinished, vi } from 'vitest';
 import type { UserService } from '.';
@@ -15,6 +16,7 @@ export const exchangeCall = 'GET /api/v5/tarvo/auth/data';
 /** Every service against the stand-in, before the start has logged anybody in or loaded a scene. */
 export async function startAccount(
   getEnvironment = (online: OnlineServices): object => online.environment,
+  options: StartOptions = {},
 ) {
   const online = await startOnlineServices();
   for (const level of ['debug', 'warn', 'error'] as const) {
@@ -22,6 +24,7 @@ export async function startAccount(
   }
   const studio = await startEmptyStudio(() => [vi.importActual('app-services')], {
     env: { BUILD_MODE: 'test', ...getEnvironment(online) },
+    ...options,
   });
   const { getService } = studio;
   const user = getService<UserService>('UserService');

@@ -4,7 +4,6 @@ import { $t } from 'services/i18n';
 import type { MessageBoxesService } from 'services/message-boxes';
 import { EPlatformCallResult, getPlatformService, type PlatformName } from 'services/platforms';
 import type { SceneCollectionsService } from 'services/scene-collections';
-import type { StreamSettingsService } from 'services/settings/streaming';
 import type { WindowsService } from 'services/windows';
 import { getDefined } from 'util/defined';
 import { describeFailure } from 'util/requests';
@@ -16,7 +15,6 @@ import {
   type AuthResult,
   EAuthProcessState,
   givenUp,
-  listAccounts,
 } from './records';
 
 const { Idle, Loading, InProgress } = EAuthProcessState;
@@ -27,7 +25,6 @@ const notLoggedIn = 'Account merging can only be performed while logged in';
 export class AuthFlows {
   @Inject() private messageBoxesService!: MessageBoxesService;
   @Inject() private sceneCollectionsService!: SceneCollectionsService;
-  @Inject() private streamSettingsService!: StreamSettingsService;
   @Inject() private urlService!: UrlService;
   @Inject('UserService') private user!: UserService;
   @Inject() private windowsService!: WindowsService;
@@ -69,7 +66,7 @@ export class AuthFlows {
       if (!auth) return this.fail();
       const entry = auth.primaryPlatform && auth.platforms[auth.primaryPlatform];
       if (!entry) return this.fail('no-connection');
-      if (!merge && !scope) return this.logIn(platform, auth);
+      if (!merge && !scope) return user.login(service, auth);
       user.UPDATE_PLATFORM(entry);
       return EPlatformCallResult.Success;
     });
@@ -107,7 +104,7 @@ export class AuthFlows {
     // A link that was made on the web site still waits, and would keep the state at "loading".
     this.giveUp();
     user.SET_PRIMARY_PLATFORM(platform);
-    return this.showingProgress(() => this.logIn(platform));
+    return this.showingProgress(() => user.login(getPlatformService(platform)));
   }
 
   async startQMMerge(): Promise<AuthResult> {
@@ -149,19 +146,6 @@ export class AuthFlows {
       type: 'error',
       message: $t('Error granting chat permissions.'),
     });
-  }
-
-  /**
-   * Whoever comes back after a login that has ended by itself finds servers, keys and destinations as they
-   * were, and so does who has entered them without an account. Nobody else gets to see them.
-   */
-  private logIn(platform: PlatformName, auth = getDefined(this.user.state.auth)) {
-    const { expiredAccounts } = this.user.state;
-    const isSomebodyElse =
-      expiredAccounts && !listAccounts(auth).some(account => expiredAccounts.includes(account));
-    if (isSomebodyElse) this.streamSettingsService.resetStreamSettings();
-    this.user.SET_EXPIRED_ACCOUNTS();
-    return this.user.login(getPlatformService(platform), auth);
   }
 
   private fail(failure: AuthFailure = this.authModule.failure) {

@@ -137,7 +137,6 @@ export class UserService extends AccountRecord {
   /** At the user's wish. It ends the stream, while the platforms still take the account's word. */
   async logOut() {
     await this.streamingService.endStream();
-    this.SET_EXPIRED_ACCOUNTS();
     await this.session.end();
   }
 

@@ -47,9 +47,15 @@ export function relogBox({ buttons, ...notice }: RelogNotice = {}): MessageBox {
   return buttons ? { ...box, buttons, cancelId: 0 } : box;
 }
 
-export const lockedBox = (): MessageBox => ({
-  type: 'warning',
-  message: $t(
+export function lockedBox(hasLockedDestinations: boolean): MessageBox {
+  const login = $t(
     'You are logged out, because the key that protects your login was not found. If your key ring is locked, unlock it and restart Quillmarch Rirevur. Otherwise, please log in again.',
-  ),
-});
+  );
+  const destinations = $t(
+    'The same key protects the stream keys of your own destinations. They are off until it is found, or until you enter their stream keys again.',
+  );
+  return {
+    type: 'warning',
+    message: hasLockedDestinations ? `${login}\n\n${destinations}` : login,
+  };
+}

@@ -84,6 +84,10 @@ export const listAccounts = ({ platforms, qmid }: UserAuth) => [
   ...(qmid ? [`qmid/${qmid.id}`] : []),
 ];
 
+/** One account in common is enough: the others can have been linked since, or unlinked. */
+export const isSameUser = (accounts: string[], others: string[]) =>
+  accounts.some(account => others.includes(account));
+
 export interface SentryContext {
   username: string | undefined;
   platform: PlatformName | undefined;

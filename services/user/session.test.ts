@@ -3,7 +3,6 @@ import type { WebsocketService } from 'services/websocket';
 import { eventually } from 'test/helpers/eventually';
 import type { Fault } from 'test/stand-ins/online-services';
 import { expect, test, vi } from 'vitest';
-import type { UserService } from '.';
 import { linksCall, startAccount } from './account.fixture';
 
 vi.setConfig({ testTimeout: 60_000 });
@@ -58,37 +57,6 @@ test.each([
   boxes.answer(boxes.state.boxes[0].id, 0);
   await eventually(() => expect(showsLogin).toHaveBeenCalledWith({ isLogin: true }));
 });
-
-test.each<[string, (user: UserService) => unknown]>([
-  ['at the start', user => user.reauthenticate(true)],
-  ['by the service', user => user.reauthenticate()],
-  ['to log in anew', user => user.showLogin()],
-])(
-  'who comes back after a login that was ended %s finds the own servers, nobody else',
-  async (_, end) => {
-    const { online, user, stream, boxes } = await startKnown();
-    const own = { name: 'Own', url: 'rtmp://own/live/', streamKey: 'by-hand', enabled: false };
-    const ingest = { streamType: 'rtmp_custom', server: 'rtmp://own/live', key: 'mine' } as const;
-    const expire = async () => {
-      stream.setGoLiveSettings({ customDestinations: [own] });
-      stream.setSettings({ protectedModeEnabled: false, ...ingest });
-      void end(user);
-      await eventually(() => expect(user.isLoggedIn).toBe(false));
-      for (const { id } of boxes.state.boxes) boxes.answer(id, 0);
-    };
-    online.browser.answer = 'Allow';
-    await user.autoLogin();
-    await expire();
-    await user.startAuth('youtube', 'external');
-    expect(stream.state.goLiveSettings?.customDestinations).toEqual([own]);
-    expect(stream.settings).toMatchObject({ protectedModeEnabled: false, ...ingest });
-
-    await expire();
-    await user.startAuth('kick', 'external');
-    expect(stream.state.goLiveSettings).toBeNull();
-    expect(stream.settings).toMatchObject({ protectedModeEnabled: true, key: '' });
-  },
-);
 
 test('a start at which Twitch wants two factors says why the user is logged out', async () => {
   const { online, user, messages } = await startKnown();

@@ -70,8 +70,6 @@ const liveStreamParts = ['cdn', 'snippet', 'contentDetails'];
 /** The most that YouTube lists at once. */
 const pageSize = 50;
 const rateLimitPause = 3000;
-/** As it was made, without a word of the user's. */
-const defaultDescription = /^Support the stream: \S+ \n$/;
 
 const getKeyOf = (stream: LiveStream) =>
   required(stream.cdn?.ingestionInfo?.streamName, 'stream key');
@@ -424,10 +422,6 @@ export class YoutubeService
     this.movedEvent = undefined;
     this.SET_ENABLED_STATUS(true);
     this.forgetVerticalStream();
-    // The next user would collect donations for this one.
-    if (defaultDescription.test(this.state.settings.description)) {
-      this.UPDATE_STREAM_SETTINGS({ description: '' });
-    }
   }
 
   async scheduleStream(scheduledStartTime: number, settings: YoutubeSettings) {

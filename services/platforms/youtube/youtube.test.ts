@@ -191,16 +191,6 @@ test('the calendar asks for two pages of broadcasts at most, and the chat follow
   expect(youtube.chatUrl).toMatch(/live_chat\?v=1&is_popout=1&dark_theme=1$/);
 });
 
-test('the link for donations goes with its account, a description of the user stays', async () => {
-  const { youtube, dropAccount } = await start();
-  await youtube.prepopulateInfo();
-  dropAccount();
-  expect(youtube.state.settings.description).toBe('');
-  youtube.UPDATE_STREAM_SETTINGS({ description: 'My own' });
-  dropAccount();
-  expect(youtube.state.settings.description).toBe('My own');
-});
-
 test('an account that may not stream is told so, until it may', async () => {
   const { youtube, site, online, prepareStream } = await start();
   online.fail(/liveStreams/, { status: 403, message: 'No', reason: 'quotaExceeded' }, 1);

@@ -36,6 +36,8 @@ export interface CustomDestinationRecord {
   mode?: 'landscape' | 'portrait';
   /** The vertical half of a stream that goes to YouTube on both canvases. */
   dualStream?: boolean;
+  /** What is stored of it, while its key can't be opened. */
+  locked?: Pick<CustomDestinationRecord, 'streamKey' | 'enabled'>;
 }
 
 export interface GoLiveSettingsRecord {

@@ -29,7 +29,7 @@ test('each canvas has its own target, and a logout leaves no key on either', () 
   expect(stream.settings).toMatchObject({ ...target, platform: 'kick' });
   expect(settings.views.values.StreamSecond).toMatchObject({ ...target, key: 'two' });
 
-  user.userLogout.next();
+  stream.resetStreamSettings();
   expect(stream.settings).toMatchObject({ key: '', server: 'auto', goLiveSettings: null });
   expect(settings.views.values.StreamSecond.key).toBe('');
 });

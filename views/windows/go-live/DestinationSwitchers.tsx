@@ -2,6 +2,7 @@ import { Switch } from 'antd';
 import cx from 'classnames';
 import { $t } from 'services/i18n';
 import { getPlatformService, type PlatformName, platformLabels } from 'services/platforms';
+import { isLocked } from 'services/settings/streaming/locked-keys';
 import type { CustomDestinationRecord } from 'services/settings/streaming/records';
 import { useStoreState } from 'views/hooks/use-store-state';
 import { Services } from 'views/services';
@@ -44,6 +45,7 @@ function DestinationSwitcher(props: DestinationSwitcherProps) {
   const accounts = useStoreState(() => Services.UserService.state.auth?.platforms);
   const isPlatform = typeof destination === 'string';
   const platform = isPlatform ? destination : undefined;
+  const isOff = !isPlatform && isLocked(destination);
   const [title, account] = isPlatform
     ? [
         $t('Stream to %{platformName}', {
@@ -51,7 +53,7 @@ function DestinationSwitcher(props: DestinationSwitcherProps) {
         }),
         accounts?.[destination]?.username,
       ]
-    : [destination.name, destination.url];
+    : [destination.name, isOff ? $t('Its stream key is locked') : destination.url];
   // A click anywhere on a label reaches its switch.
   const Row = isDualOutputMode ? 'div' : 'label';
   return (
@@ -70,7 +72,7 @@ function DestinationSwitcher(props: DestinationSwitcherProps) {
             aria-label={title}
             checked={enabled}
             checkedChildren={isDualOutputMode && <i className="icon-check-mark" />}
-            disabled={showPrompt}
+            disabled={showPrompt || isOff}
             onChange={isOn => props.onChange(isOn)}
           />
         )}

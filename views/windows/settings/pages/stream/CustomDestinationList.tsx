@@ -1,5 +1,6 @@
 import cx from 'classnames';
 import { $t } from 'services/i18n';
+import { isLocked } from 'services/settings/streaming/locked-keys';
 import type { CustomDestinationRecord } from 'services/settings/streaming/records';
 import { IconButton } from 'views/shared/IconButton';
 import { useModule } from 'views/store';
@@ -23,6 +24,7 @@ function CustomDestination(props: { index: number; destination: CustomDestinatio
         <div className={cx(styles.text, styles.destinationName)}>
           <b>{destination.name}</b>
           <div>{destination.url}</div>
+          {isLocked(destination) && <div>{$t('Its stream key is locked')}</div>}
         </div>
         {!isEdited && (
           <>
