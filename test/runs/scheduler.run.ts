@@ -140,7 +140,13 @@ test('a broadcast from the calendar goes live on both canvases, and the vertical
   expect(await findEvent('Chess night').textContent()).toMatch(/^09:05pm/);
 
   await call('DualOutputService', 'setDualOutputMode', false, true);
+  const countReads = () => online.requestsTo('GET /youtube/v3/videos').length;
+  const earlierReads = countReads();
   await findEvent('Chess night').click();
+  await calendar.button('Save', main.getByRole('dialog')).waitFor();
+  // What the dialog has asked for arrives before the answer to this.
+  await call('YoutubeService', 'fetchBroadcasts');
+  expect(countReads()).toBe(earlierReads + 1);
   await press('Go Live');
   const window = new GoLiveWindow(await Dialog.find(studio));
   await window.loaded();
