@@ -144,6 +144,8 @@ export function movieCommand(options: MovieOptions): string[] {
     ? [...reader, ...roundsInput]
     : [...(repeats ? ['-stream_loop', '-1'] : []), ...file];
   const command = ['-v', 'error', '-nostdin'];
+  // What a sender said while the studio stood still would be made up for with as many still pictures.
+  if (isLiveStream(options)) command.push('-dts_delta_threshold', '3');
   // A loop goes back to where its input begins: the rest of a round needs one of its own.
   const hasRest = repeats && place.length > 0;
   if (hasRest) command.push(...place, ...file, ...rounds);
