@@ -154,6 +154,8 @@ async function end() {
     await engine?.outputs.end();
     engine?.sound.close();
     await engine?.pictures.close();
+    // All files are complete. A command that waits for a silent sender would stay for ever, and keep its port.
+    process.kill(-process.pid, 'SIGKILL');
   } finally {
     endAtOnce();
   }

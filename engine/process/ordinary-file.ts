@@ -1,13 +1,13 @@
 import { readFile } from 'node:fs/promises';
 import { imageSizeFromFile } from 'image-size/fromFile';
-import { lookAtFile } from './look-at-file';
+import { statInTurn } from './stat-in-turn';
 
 /**
  * Gives its size. An app or a theme can name any path: a device has no end, and a pipe would hold
  * one of the few threads that also write the recording.
  */
 export async function requireOrdinaryFile(path: string): Promise<number> {
-  const stats = await lookAtFile(path);
+  const stats = await statInTurn(path);
   if (!stats.isFile()) throw new Error('It is not an ordinary file');
   return stats.size;
 }

@@ -13,6 +13,7 @@ import { eventually } from 'test/helpers/eventually';
 import { inspectFilm } from 'test/helpers/film';
 import { makeFlashFilm } from 'test/helpers/flash-film';
 import { makeFolder } from 'test/helpers/folder';
+import { findFreePort } from 'test/helpers/free-port';
 import { sleep } from 'util/time';
 import { Global, InputFactory, IPC, NodeObs, SceneFactory } from 'velmora';
 import { afterAll, expect, test, vi } from 'vitest';
@@ -71,6 +72,8 @@ test('files on shares that are away hold up neither others, nor a recording, nor
     InputFactory.create('ffmpeg_source', 'film', { local_file: await makeFlashFilm(folder) }),
   ];
   for (const input of healthy) scene.add(input);
+  const sender = { is_local_file: false, input: `udp://127.0.0.1:${await findFreePort()}` };
+  scene.add(InputFactory.create('ffmpeg_source', 'a sender that is silent', sender));
   Global.setOutputSource(0, scene.sceneInput);
   await eventually(() => expect(healthy.map(({ width }) => width > 0)).toEqual([true, true]));
   setValue('Output', 'FilePath', folder);
@@ -87,4 +90,5 @@ test('files on shares that are away hold up neither others, nor a recording, nor
   await IPC.disconnect();
   expect(engineProcess()).toBe(0);
   expect(performance.now() - start).toBeLessThan(10_000);
+  expect(execFileSync('ps', ['-eo', 'args'], { encoding: 'utf8' })).not.toContain(sender.input);
 });

@@ -1,7 +1,7 @@
 import { Worker } from 'node:worker_threads';
 import { within } from 'util/time';
-import { lookAtFile } from '../look-at-file';
 import { sizeOfPictureFile } from '../ordinary-file';
+import { statInTurn } from '../stat-in-turn';
 import { askProcess, errorOf } from './ask-process';
 import type { Drawing } from './drawing';
 import type { Answer, Question } from './tasks';
@@ -92,7 +92,7 @@ export function drawElsewhere(threadFile: URL, processFile: URL): Drawing {
       (await forFile(file))('drawPlaceholder', file, message, size),
     drawText: async (text, style) => {
       // From a share that is away it would hold the thread, and with that all other texts.
-      if (style.fontFile) await lookAtFile(style.fontFile).catch(() => {});
+      if (style.fontFile) await statInTurn(style.fontFile).catch(() => {});
       return texts('drawText', text, style);
     },
   };

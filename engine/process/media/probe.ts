@@ -1,7 +1,7 @@
 import { askProgram, ProgramError } from 'util/ask-program';
 import { refuseDisguisedPlaylist } from 'util/playlists';
 import { needsToneMapping } from 'util/tone-mapping';
-import { lookAtFile } from '../look-at-file';
+import { statInTurn } from '../stat-in-turn';
 import { type MediaInput, openInput } from './media-input';
 
 export interface VideoTrack {
@@ -43,7 +43,7 @@ const waiting: (() => void)[] = [];
 /** Looks at a media file. Only a few at a time: a collection may hold hundreds. */
 export async function probeMedia(input: MediaInput): Promise<MediaInfo> {
   // One whose share is away must not keep the others waiting. What is missing is told below.
-  if (!input.isLive) await lookAtFile(input.name).catch(() => {});
+  if (!input.isLive) await statInTurn(input.name).catch(() => {});
   if (running >= atATime) await new Promise<void>(resolve => waiting.push(resolve));
   else running++;
   try {

@@ -4,10 +4,10 @@ import type { InputState, Settings, SourceAction } from 'engine/protocol';
 import { type Bitmap, mostPixelsASide } from '../compositor/bitmap';
 import type { Surface } from '../compositor/compositor';
 import { Blending, type Layer } from '../compositor/layers';
-import { lookAtFile } from '../look-at-file';
 import { sizeOfPictureFile } from '../ordinary-file';
 import type { EngineTime } from '../parts';
 import { toText, toWhole } from '../setting-values';
+import { statInTurn } from '../stat-in-turn';
 import type { Use } from '../uses';
 import type { CanvasSize } from './placeholders';
 import type { PictureSource, SourceTools } from './source';
@@ -249,7 +249,7 @@ const listPaths = ({ files }: Settings) =>
 async function findPictures(paths: string[]): Promise<string[]> {
   const found: string[] = [];
   for (const path of paths) {
-    const isFolder = (await lookAtFile(path).catch(() => null))?.isDirectory();
+    const isFolder = (await statInTurn(path).catch(() => null))?.isDirectory();
     if (isFolder) {
       const names = await readdir(path).catch(() => []);
       const pictures = names.filter(name => kinds.has(extname(name).toLowerCase()));

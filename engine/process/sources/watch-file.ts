@@ -1,4 +1,4 @@
-import { lookAtFile } from '../look-at-file';
+import { statInTurn } from '../stat-in-turn';
 import { isUnfinished } from './unfinished-file';
 
 const intervalMs = 1000;
@@ -14,7 +14,7 @@ export function watchFile(file: string, onChange: () => void): () => void {
   let timer: NodeJS.Timeout;
 
   async function look() {
-    const { mtimeMs, size } = await lookAtFile(file).catch(() => ({ mtimeMs: 0, size: 0 }));
+    const { mtimeMs, size } = await statInTurn(file).catch(() => ({ mtimeMs: 0, size: 0 }));
     const now = `${mtimeMs} ${size}`;
     const isOther = last !== null && now !== last;
     const wasAwaited = isAwaited;

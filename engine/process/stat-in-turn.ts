@@ -9,7 +9,7 @@ const looks = new Map<string, Promise<unknown>>();
  * As `stat`, one after the other in each folder: on a share that is away none ever ends, and each holds one of
  * the threads that also write the recording. Whoever opens a user's file looks at it first, and so waits here.
  */
-export function lookAtFile(file: string): Promise<Stats> {
+export function statInTurn(file: string): Promise<Stats> {
   const folder = dirname(file);
   const result = (looks.get(folder) ?? Promise.resolve()).then(() => stat(file));
   const settled = result
