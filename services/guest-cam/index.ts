@@ -7,7 +7,6 @@ import type { SourceFiltersService } from 'services/source-filters';
 import type { SourcesService } from 'services/sources';
 import { EStreamingState, type StreamingService } from 'services/streaming';
 import type { UserService } from 'services/user';
-import { isSameUser } from 'services/user/records';
 import type { WindowsService } from 'services/windows';
 import { Mutex } from 'util/mutex';
 import { isRecord } from 'util/records';
@@ -551,7 +550,7 @@ export class GuestCamService extends StatefulService<GuestCamState> {
     const { expiredAccounts } = this.userService.state;
     if (isStreaming && this.state.guests.some(({ showOnStream }) => showOnStream)) {
       await this.streamingService.untilOffAir();
-      if (expiredAccounts && isSameUser(expiredAccounts, this.userService.accounts)) return;
+      if (expiredAccounts && this.userService.isUser(expiredAccounts)) return;
     }
     this.forgetAccount();
   }

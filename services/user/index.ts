@@ -28,6 +28,7 @@ import {
   type AuthMode,
   type AuthResult,
   type DonationSettings,
+  isSameUser,
   listAccounts,
   type PlatformAuth,
   type SentryContext,
@@ -299,6 +300,11 @@ export class UserService extends AccountRecord {
   /** As `expiredAccounts` has them. */
   get accounts(): string[] {
     return this.state.auth ? listAccounts(this.state.auth) : [];
+  }
+
+  /** Whether those accounts are of who is logged in now. */
+  isUser(accounts: string[]): boolean {
+    return isSameUser(accounts, this.accounts);
   }
 
   /** Who it was, for reports of errors. */

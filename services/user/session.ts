@@ -7,7 +7,6 @@ import {
   getPlatformService,
   type PlatformServiceInterface,
 } from 'services/platforms';
-import { bringSettingsBack, putSettingsAway } from 'services/platforms/settings-of-users';
 import type { TwitchService } from 'services/platforms/twitch';
 import type { SceneCollectionsService } from 'services/scene-collections';
 import type { StreamSettingsService } from 'services/settings/streaming';
@@ -24,6 +23,7 @@ import {
   relogBox,
   twitchNotice,
 } from './notices';
+import { bringSettingsBack, putSettingsAway } from './platform-settings';
 import { type AuthResult, givenUp, isSameUser, listAccounts, type UserAuth } from './records';
 
 export type LoginPlatform = Pick<PlatformServiceInterface, 'validatePlatform'> | undefined;
@@ -125,7 +125,7 @@ export class Session {
    */
   private admit(accounts: string[]) {
     const { user } = this;
-    if (user.isLoggedIn && !isSameUser(accounts, user.accounts)) this.close('for-good');
+    if (user.isLoggedIn && !user.isUser(accounts)) this.close('for-good');
     const { expiredAccounts } = user.state;
     if (expiredAccounts && !isSameUser(accounts, expiredAccounts)) this.clearFor(expiredAccounts);
     user.SET_EXPIRED_ACCOUNTS();

@@ -1,7 +1,7 @@
 import { storage } from 'services/core/storage';
-import { isSameUser } from 'services/user/records';
-import { platformList } from './platform-names';
-import { getPlatformService } from './registry';
+import { getPlatformService } from 'services/platforms';
+import { platformList } from 'services/platforms/platform-names';
+import { isSameUser } from './records';
 
 /** Titles, privacy and the like, by platform. */
 interface SettingsOfUser {
