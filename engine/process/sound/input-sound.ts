@@ -6,7 +6,7 @@ import { Meter } from './meter';
 import { blockLength, channels, positionOf, samplesPerMs } from './samples';
 import { SoundQueue } from './sound-queue';
 import { SoundTap } from './sound-tap';
-import { GainCourse, Timeline } from './timeline';
+import { GainCourse, softMs, Timeline } from './timeline';
 
 const allTracks = 0b111111;
 const monitoring = { off: 0, only: 1 };
@@ -31,25 +31,23 @@ export class InputSound {
   private filters = new FilterChain();
   /** Null for a transition, whose sound has no fader. */
   private states = new Timeline<InputState | null>(null);
-  private fader: GainCourse;
+  private fader = new GainCourse(1);
   private shares: Record<keyof SharesByPlace, GainCourse>;
   private isDropped = false;
   /** Of the first sample in the block, on the input's own clock. */
   private position = 0;
 
-  /** With a gain of 0 nothing is heard before it is known what may be. */
-  constructor(firstGain: number) {
-    this.fader = new GainCourse(firstGain);
+  constructor(firstShare: number) {
     this.shares = {
-      program: new GainCourse(firstGain),
-      stream: new GainCourse(firstGain),
-      recording: new GainCourse(firstGain),
+      program: new GainCourse(firstShare),
+      stream: new GainCourse(1),
+      recording: new GainCourse(1),
     };
   }
 
   update(state: InputState, time: EngineTime) {
     this.states.put(state, positionOf(time));
-    this.fader.set(state.muted ? 0 : state.volume, positionOf(time));
+    this.setGain(this.fader, state.muted ? 0 : state.volume, positionOf(time));
     this.isDropped = false;
     this.filters.update(state.filters);
     for (const queue of this.queues) queue.stretches = this.stretches;
@@ -80,9 +78,17 @@ export class InputSound {
   setShares({ program, stream, recording }: SharesByPlace, time: EngineTime, rampMs: number) {
     const start = positionOf(time);
     const air = this.state?.monitoringType === monitoring.only ? 0 : 1;
+    this.setGain(this.shares.stream, stream * air, start);
+    this.setGain(this.shares.recording, recording * air, start);
     this.shares.program.set(this.isDropped ? 0 : program, start, rampMs);
-    this.shares.stream.set(stream * air, start);
-    this.shares.recording.set(recording * air, start);
+  }
+
+  /**
+   * At once while the program doesn't have it: what is muted or kept out would else be heard for as long
+   * as both change.
+   */
+  private setGain(course: GainCourse, gain: number, start: number) {
+    course.set(gain, start, this.shares.program.at(start) === 0 ? 0 : softMs);
   }
 
   /** What it has said until then is still heard. */

@@ -117,20 +117,33 @@ test('what is kept out of the stream is heard in the recording, and fades when t
   expect(blocks.at(-1)!.recordingTracks).toBeUndefined();
 });
 
-test.each<{ name: string; state?: Partial<InputState>; keptOut?: number[] }>([
-  { name: 'muted', state: { muted: true } },
-  { name: 'kept out of the stream', keptOut: [0] },
-])('a new source that is $name is silent from the first moment', ({ state, keptOut }) => {
-  const mixer = new Mixer(0);
-  const blocks: MixedBlock[] = [];
-  mixer.listen(block => blocks.push(block));
-  mixer.setHeard(new Set([0]), { stream: new Set(keptOut), recording: new Set() });
-  mixer.apply({ op: 'put-source', handle: 0, state: { ...plain, ...state } }, 600);
-  // Its device is being recorded already, as for the source that it follows.
-  mixer.open(0).write(tone(0).samples, 500);
-  for (let now = 0; now < 1500; now += 10) mixer.advance(now);
-  const streamed = blocks.flatMap(({ tracks }) => [...(tracks.get(1) ?? [])]);
-  expect(streamed.filter(sample => sample !== 0)).toEqual([]);
+describe.each([
+  { what: 'a new source', isNew: true },
+  { what: 'a source of the next scene', isNew: false },
+])('$what', ({ isNew }) => {
+  test.each<{ name: string; state?: Partial<InputState>; keptOut?: number[]; heardMs: number }>([
+    { name: 'muted', state: { muted: true }, heardMs: 0 },
+    { name: 'kept out of the stream', keptOut: [0], heardMs: 0 },
+    { name: 'neither muted nor kept out', heardMs: 400 },
+  ])('that is $name streams its first moment or nothing', ({ state, keptOut, heardMs }) => {
+    const mixer = new Mixer(0);
+    const blocks: MixedBlock[] = [];
+    mixer.listen(block => blocks.push(block));
+    if (!isNew) mixer.apply({ op: 'put-source', handle: 0, state: plain }, 0);
+    mixer.apply({ op: 'put-source', handle: 0, state: { ...plain, ...state } }, 600);
+    mixer.setHeard(
+      new Set([0]),
+      { stream: new Set(keptOut), recording: new Set() },
+      undefined,
+      600,
+    );
+    // Its device is being recorded already, as for the source that it follows.
+    mixer.open(0).write(tone(0).samples, 500);
+    for (let now = 0; now < 1500; now += 10) mixer.advance(now);
+    const streamed = blocks.flatMap(({ tracks }) => [...(tracks.get(1) ?? [])]);
+    const heard = streamed.filter(sample => sample !== 0).length / channels / samplesPerMs;
+    expect(heard).toBeCloseTo(heardMs, 0);
+  });
 });
 
 describe('music that ducks under a microphone', () => {

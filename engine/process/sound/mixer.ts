@@ -202,10 +202,10 @@ export class Mixer {
     return Math.min(mostAdvanceMs, Math.max(0, ...advances));
   }
 
-  private inputOf(handle: Handle, firstGain = 1): InputSound {
+  private inputOf(handle: Handle, firstShare = 1): InputSound {
     const known = this.inputs.get(handle);
     if (known) return known;
-    const input = new InputSound(firstGain);
+    const input = new InputSound(firstShare);
     this.inputs.set(handle, input);
     return input;
   }

@@ -47,7 +47,7 @@ export class GainCourse {
 
   set(gain: number, start: number, rampMs = softMs) {
     if (gain === this.ramps.latest.to) return;
-    const length = rampMs * samplesPerMs;
+    const length = Math.max(1, rampMs * samplesPerMs);
     this.ramps.put({ start, length, from: this.at(start), to: gain }, start);
   }
 
