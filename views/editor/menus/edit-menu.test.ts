@@ -105,6 +105,14 @@ test('a removed source that is still live can only be heard, not changed', async
   );
 });
 
+test('what the active scene shows only by another one is not removed by the mixer', () => {
+  const inner = studio.scenes.createScene('Inner');
+  const { sourceId } = inner.createAndAddSource('song', 'ffmpeg_source');
+  scene.addSource(inner.id);
+  const entries = labels(open({ selectedSourceId: sourceId, showAudioMixerMenu: true }));
+  expect(entries.slice(0, 2)).toEqual(['Rename', 'Filters']);
+});
+
 test('a value is set, ticked and named in the history', () => {
   find(find(onItem(), 'Deinterlacing').submenu!, 'Bottom Field First').click!();
   find(find(onItem(), 'Blending Mode').submenu!, 'Multiply').click!();

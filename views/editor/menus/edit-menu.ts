@@ -137,10 +137,12 @@ export class EditMenu extends Menu {
   private addSourceEntries(source: Source) {
     const { ScenesService, SourcesService, SourceFiltersService, AudioService } = Services;
     const { sourceId, type } = source;
+    const items = ScenesService.views.getSceneItemsBySourceId(sourceId);
     // In studio mode one that was removed stays in the mixer until it is no longer live.
-    const isKept =
-      source.channel || ScenesService.views.getSceneItemsBySourceId(sourceId).length > 0;
-    if (isKept) {
+    const isKept = source.channel || items.length > 0;
+    // The mixer also has what the active scene shows only by another one, from which nothing is removed.
+    const { activeSceneId } = ScenesService.views;
+    if (source.channel || items.some(({ sceneId }) => sceneId === activeSceneId)) {
       this.add($t('Remove'), () => void this.remove(source), { accelerator: 'Delete' });
     }
     if (type === 'browser_source') {
