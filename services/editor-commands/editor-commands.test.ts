@@ -248,7 +248,6 @@ test('later commands find again what a redo creates', async () => {
   expect(item.getSource().getSettings()).toMatchObject({ color: 0xff0000ff });
 });
 
-/** The engine counts its items on. */
 test('what is done to a removed source while it is still live goes with it', async () => {
   const { filters, sources, transitions } = studio;
   const item = add('Film');
@@ -273,6 +272,7 @@ test('what is done to a removed source while it is still live goes with it', asy
   expect([tree(), editor.state.undoMetadata.length]).toEqual(['', 5]);
 });
 
+/** The engine counts its items on. */
 const withoutEngineIds = (state: unknown) =>
   JSON.parse(JSON.stringify(state), (key, value) => (key === 'obsSceneItemId' ? 0 : value));
 
