@@ -2,6 +2,8 @@ export const connectorType = 'mediasoupconnector';
 
 /** Every wait for the media server ends after this. */
 export const answerLimitMs = 10_000;
+/** A lost line takes up to half of that to come back, and a host may have lost theirs too. */
+export const returnLimitMs = 60_000;
 
 /** A stream that a peer has announced to the room. It goes back to the server as it came. */
 export interface RemoteProducer {

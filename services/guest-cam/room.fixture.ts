@@ -72,7 +72,7 @@ export async function startRoom() {
   const guestCam = getService<GuestCamService>('GuestCamService');
   const rooms = online.guestRooms;
   const [first, second] = [add('mediasoupconnector'), add('mediasoupconnector')];
-  const timers = vi.spyOn(globalThis, 'setTimeout');
+  const timers = vi.spyOn(globalThis, 'setInterval');
   const called = (name: string) => calls.filter(call => call.name === name);
   const asked = (type: string) =>
     rooms.requests.filter(request => request.type === type).map(({ data }) => data);
@@ -89,10 +89,10 @@ export async function startRoom() {
     closeConnector: vi.spyOn(studio.obs.NodeObs, 'CloseConnector'),
     /** The next call of that function never ends. */
     stall: (name: string) => stalling.add(name),
-    /** Ends every wait for the media server that has begun. */
-    endWaits() {
-      const waits = timers.mock.calls.filter(([, wait]) => wait === answerLimitMs);
-      for (const [giveUp, , ...result] of waits) giveUp(...result);
+    /** Ends every wait of that length that has begun, by the ten looks that its patience has. */
+    endWaits(length = answerLimitMs) {
+      const waits = timers.mock.calls.filter(([, pause]) => pause === length / 10);
+      for (const [look] of waits) for (let left = 10; left > 0; left--) look();
     },
     async listen() {
       await guestCam.setProduceOk();

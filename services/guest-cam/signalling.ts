@@ -11,8 +11,6 @@ interface SignallingListener {
   /** After a close by the server the socket doesn't come back by itself. */
   onDisconnect(isByServer: boolean): void;
   onWebRTC(event: WebRTCEvent): void;
-  /** What another studio in the room says of its stream. */
-  onStatus(status: Record<string, unknown>): void;
 }
 
 /** The socket to the media server. After `close` its listener hears nothing. */
@@ -32,10 +30,6 @@ export class Signalling {
     socket.on('webrtc', (event: unknown) => {
       if (isRecord(event) && isRecord(event.data)) listener.onWebRTC(event as never);
       else logError('Ignoring a malformed event');
-    });
-    socket.on('message', (message: unknown) => {
-      if (!isRecord(message) || message.type !== 'streamingStatusChange') return;
-      if (isRecord(message.data)) listener.onStatus(message.data);
     });
   }
 

@@ -123,11 +123,6 @@ export class GuestRooms implements Room {
       this.server.sockets.sockets.get(stream.socketId)?.disconnect(true);
   }
 
-  /** As a peer who isn't there would. */
-  tellAll(type: string, data: object) {
-    this.server.to(members).emit('message', { type, data });
-  }
-
   /** Its library takes long to load, and few tests have guests. */
   openTransport() {
     const opened = import('./transport').then(({ Transport }) =>
