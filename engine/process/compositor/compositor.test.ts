@@ -218,6 +218,33 @@ test('a picture that stands still is scaled once, beside others that move', () =
   compositor.releaseSurface(surface);
 });
 
+const besideTarget = { left: 1, top: 0, right: 2, bottom: 0 };
+test.each<{ name: string; width: number; matrix: Layer['matrix']; crop?: Layer['crop'] }>([
+  {
+    name: 'just beside the target',
+    width: 12,
+    matrix: place(-5.76, 0, { scaleX: 0.64, scaleY: 0.64, crop: besideTarget }),
+    crop: besideTarget,
+  },
+  { name: 'thinner than a pixel', width: 16, matrix: place(20.9, 0, { scaleX: 1e-6 }) },
+  { name: 'long and turned', width: 400, matrix: place(20, 0, { scaleX: 50, rotation: 90 }) },
+])('a picture with a sharper filter can be $name', ({ width, matrix, crop }) => {
+  const layer = { picture: picture('w'.repeat(width)), matrix, crop };
+  expect(draw(160, 90, [{ ...layer, kernel: 'lanczos' }])).toEqual(draw(160, 90, [layer]));
+});
+
+test('what is cropped never shines in, also when the rest stays as it was', () => {
+  const surface = compositor.createSurface(8, 4);
+  const matrix = place(0, 0, { scaleX: 0.7 });
+  const shown = picture('wmmmmmmm');
+  for (const left of [0, 1]) {
+    const crop = { left, top: 0, right: 0, bottom: 0 };
+    compositor.compose(surface, [{ picture: shown, matrix, crop, kernel: 'cubic' }]);
+  }
+  expect([...surface.bitmap.read().subarray(4, 8)]).toEqual(colours.m);
+  compositor.releaseSurface(surface);
+});
+
 test.each([0.51, 0.6, 0.7])('at %d of its size a picture keeps its finest strokes', scale => {
   const strokes = picture(...Array<string>(8).fill(`k${'wkkkkkk'.repeat(30)}`));
   const matrix = place(0, 0, { scaleX: scale, scaleY: scale });

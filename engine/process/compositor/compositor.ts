@@ -370,7 +370,8 @@ export class Compositor {
       const scaling = kernel && scalingOf(layer, surface.bitmap);
       if (!scaling) continue;
       const { width, height, numbers } = scaling;
-      const key = [index, kernel, width, height, picture.width, picture.height, ...numbers].join();
+      const part = sampledPart(layer);
+      const key = [index, kernel, width, height, ...part, ...numbers].join();
       let bitmap = scaled.get(key);
       if (!bitmap) {
         bitmap = this.createBitmap(width, height);
@@ -385,7 +386,7 @@ export class Compositor {
           bitmap.address,
           bitmap.stride,
           width,
-          ...sampledPart(layer),
+          ...part,
           this.weightsFor(kernel, Math.abs(numbers[0])),
           this.weightsFor(kernel, Math.abs(numbers[2])),
         ]);
