@@ -9,6 +9,7 @@ import type { ClipLoader } from './clip-loader';
 import { EExportStep, EOrientation, type ExportOptions, type HighlighterClip } from './models';
 import { RenderingClip } from './rendering/rendering-clip';
 import { HighlighterPart } from './service-part';
+import { getVideoDuration } from './video-info';
 
 const progressInterval = 100;
 
@@ -107,7 +108,7 @@ export class ReelExport extends HighlighterPart {
     }
     // Else the sound of all clips would be read first.
     const { musicEnabled, musicPath } = this.views.audio;
-    if (musicEnabled && musicPath && !(await fileExists(musicPath))) throw refuseFile(musicPath);
+    if (musicEnabled && musicPath && !(await isPlayable(musicPath))) throw refuseFile(musicPath);
     const exportOptions = await this.chooseOptions(renderingClips, isPreview, shape);
     const { startRendering } = await import('./rendering/start-rendering');
     const { exportInfo, audio, transition, transitionDuration, useAiHighlighter } = this.views;
@@ -155,6 +156,13 @@ async function openBookend(path: string) {
   console.warn(`The video ${path} can't be read:`, failure);
   throw refuseFile(path);
 }
+
+const isPlayable = async (path: string) =>
+  (await fileExists(path)) &&
+  getVideoDuration(path).then(
+    () => true,
+    () => false,
+  );
 
 const refuseFile = (path: string) =>
   new Refusal($t('An error occurred while reading %{file}', { file: basename(path) }));

@@ -1,6 +1,6 @@
 import { randomBytes } from 'node:crypto';
 import { rmSync, truncateSync, writeFileSync } from 'node:fs';
-import { basename, join } from 'node:path';
+import { basename, dirname, join } from 'node:path';
 import { makeFolder } from 'test/helpers/folder';
 import { expect, test, vi } from 'vitest';
 import { makeClip } from './clips.fixture';
@@ -87,9 +87,15 @@ test('clips that have gone bad are left out and named; with none left, a bad int
     expect(state.export).toMatchObject({ exporting: false, error });
   }
   highlighter.setVideo({ intro: { path: files.c, duration: 1 } });
-  highlighter.setAudio({ musicEnabled: true, musicPath: files.b });
-  expect((await exportReel()).names).toBeUndefined();
-  expect(state.export).toMatchObject({ exporting: false, error: expect.stringContaining('b.mp4') });
+  // A stranger's song can be a list that plays the user's own files.
+  const song = join(dirname(files.c), 'song.mp3');
+  writeFileSync(song, `ffconcat version 1.0\nfile ${basename(files.c)}`);
+  for (const musicPath of [files.b, song]) {
+    highlighter.setAudio({ musicEnabled: true, musicPath });
+    expect((await exportReel()).names).toBeUndefined();
+    const error = expect.stringContaining(basename(musicPath));
+    expect(state.export).toMatchObject({ exporting: false, error });
+  }
   highlighter.setAudio({ musicEnabled: false });
   expect((await exportReel()).names).toBe('c');
 });
