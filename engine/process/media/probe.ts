@@ -87,6 +87,7 @@ interface ProbedStream {
 interface Probed {
   streams?: ProbedStream[];
   format?: { duration?: string; format_name?: string };
+  packets?: { tags?: Record<string, string> }[];
 }
 
 async function askAbout(
@@ -96,7 +97,8 @@ async function askAbout(
 ): Promise<Probed> {
   const opened = openInput(input, options);
   const show = ['-show_streams', '-show_format', '-of', 'json'];
-  const command = ['-v', 'error', ...show, ...more, ...opened.arguments];
+  const first = opened.text ? ['-show_packets', '-read_intervals', '%+#1'] : [];
+  const command = ['-v', 'error', ...show, ...first, ...more, ...opened.arguments];
   const answer = await askProgram('ffprobe', command, { patienceMs, input: opened.text });
   return JSON.parse(answer.toString());
 }
@@ -123,18 +125,19 @@ function isShortOfSound(picture: ProbedStream, sound: ProbedStream): boolean {
   return seconds > 0 && secondsOf(picture) - seconds > Math.max(0.1, twoPictures);
 }
 
-function readProbe({ streams = [], format }: Probed): MediaInfo {
+function readProbe({ streams = [], format, packets }: Probed): MediaInfo {
   const picture = streams.find(
     stream => stream.codec_type === 'video' && !stream.disposition?.attached_pic,
   );
   const sound = streams.find(stream => stream.codec_type === 'audio');
+  const listed = Number(packets?.[0]?.tags?.['lavf.concatdec.duration']) / 1e6;
   return {
     video: picture ? readVideo(picture) : null,
     hasSound: sound !== undefined,
     isMono: sound?.channels === 1,
     pictureCount: Number(picture?.nb_read_packets) || undefined,
     isShortOfSound: picture && sound && isShortOfSound(picture, sound),
-    seconds: Number(format?.duration) || null,
+    seconds: Number(format?.duration) || listed || null,
     padsSound: format?.format_name?.includes('mp4'),
     isTransportStream: format?.format_name === 'mpegts',
   };
