@@ -64,6 +64,7 @@ export class GoLiveSequence {
       this.showStart();
       // Its answer would put the broadcast of the last stream in the place of the new one.
       await this.unlessAbandoned(this.channels.lastUpdate);
+      if (!this.isWanted()) return;
       // What that has changed is not about this start.
       this.showStart();
       if (!given) await this.unlessAbandoned(this.channels.readAgain());

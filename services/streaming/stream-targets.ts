@@ -87,11 +87,11 @@ export class StreamTargets {
 
   private chooseTarget(routes: Routes, canvas: CanvasDisplay): DestinationTarget | undefined {
     const { destinations, isRelayed } = routes[canvas];
-    if (isRelayed) return this.relayed?.targets[canvas];
     const [destination] = destinations;
-    if (!destination) return undefined;
     // The one server that was chosen in their place gets the horizontal canvas, and no platform has a part.
-    const isTaken = canvas === 'horizontal' || destination.platform;
-    return isTaken && !this.comeFromDestinations ? undefined : findTarget(destination);
+    const isTaken = canvas === 'horizontal' || destination?.platform;
+    if (isTaken && !this.comeFromDestinations) return undefined;
+    if (isRelayed) return this.relayed?.targets[canvas];
+    return destination && findTarget(destination);
   }
 }
