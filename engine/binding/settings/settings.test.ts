@@ -92,11 +92,15 @@ test('the kind of the stream target decides its form', () => {
   expect(row('Stream', 'key')!.masked).toBe(true);
   write('Stream', 'service', 'Custom');
   write('Stream', 'server', 'rtmp://127.0.0.1:1935/live');
+  write('Stream', 'authEnabled', true);
+  write('Stream', 'authPassword', 'of that server');
   expect(value('StreamSecond', 'server')).toBe('auto');
 
   write('Stream', 'streamType', 'rtmp_common');
   expect(value('Stream', 'service')).toBe('Twitch');
   expect(value('Stream', 'server')).toBe('auto');
+  write('Stream', 'streamType', 'rtmp_custom');
+  expect([value('Stream', 'authEnabled'), value('Stream', 'authPassword')]).toEqual([false, '']);
 });
 
 test('the video category stores the canvas, and only the output size takes effect', () => {

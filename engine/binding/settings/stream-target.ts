@@ -114,8 +114,15 @@ class StreamTarget {
     // The form changed with the kind of target: what only made sense in the old one is replaced.
     const isCustom = this.form === this.custom;
     if (this.form.text('server') === server) this.store.write([['server', isCustom ? '' : 'auto']]);
-    if (!isCustom && !serviceNames.includes(this.form.text('service')))
+    if (isCustom) return;
+    if (!serviceNames.includes(this.form.text('service')))
       this.store.write([['service', serviceNames[0]]]);
+    // Else the next server, maybe of another user, would be given this name and password.
+    this.store.write([
+      ['authEnabled', false],
+      ['authUser', ''],
+      ['authPassword', ''],
+    ]);
   }
 
   load() {
