@@ -263,20 +263,23 @@ test('without the window the channels are read first, each time, and keep their 
 test.each([
   { name: 'silent when it is asked', calls: 'GET /helix/channels' },
   { name: 'silent since the last change', calls: /\/helix\/channels/ },
-])('while a platform is $name, a start without the window is seen and can be given up', async row => {
-  const { streaming, streamSettings, online, choose, reached } = await startGoingLive('twitch');
-  const settings = choose({ twitch: {} });
-  streamSettings.setGoLiveSettings(settings);
-  const { arrived, release } = online.hold(row.calls);
-  void streaming.updateStreamSettings(settings);
-  const start = streaming.toggleStreaming();
-  await arrived;
-  expect(streaming.views.isGoingLive).toBe(true);
-  await streaming.stopStreaming();
-  await start;
-  expect([streaming.views.isGoingLive, reached()]).toEqual([false, []]);
-  release();
-});
+])(
+  'while a platform is $name, a start without the window is seen and can be given up',
+  async row => {
+    const { streaming, streamSettings, online, choose, reached } = await startGoingLive('twitch');
+    const settings = choose({ twitch: {} });
+    streamSettings.setGoLiveSettings(settings);
+    const { arrived, release } = online.hold(row.calls);
+    void streaming.updateStreamSettings(settings);
+    const start = streaming.toggleStreaming();
+    await arrived;
+    expect(streaming.views.isGoingLive).toBe(true);
+    await streaming.stopStreaming();
+    await start;
+    expect([streaming.views.isGoingLive, reached()]).toEqual([false, []]);
+    release();
+  },
+);
 
 test("Kick's missing key stops everything, and a failure of the relay doesn't hide it", async () => {
   const { streaming, online, choose, reached } = await startGoingLive('twitch', 'kick');

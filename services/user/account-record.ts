@@ -36,7 +36,6 @@ export abstract class AccountRecord extends PersistentStatefulService<UserState>
     this.SET_AUTH_STATE(EAuthProcessState.Idle);
     if (listSecrets(this.state.auth, AccountRecord.secretFields).some(isSealed)) {
       this.lockedAuth = this.state.auth;
-      this.SET_EXPIRED_ACCOUNTS(this.state.auth && listAccounts(this.state.auth));
       this.LOGOUT();
     }
   }
@@ -67,6 +66,9 @@ export abstract class AccountRecord extends PersistentStatefulService<UserState>
 
   @mutation()
   protected LOGOUT() {
+    const { auth } = this.state;
+    // Who has a QMID, and is still to choose a platform, has set up nothing here.
+    if (auth?.primaryPlatform) this.state.expiredAccounts = listAccounts(auth);
     delete this.state.auth;
     delete this.state.userId;
     this.state.loginValidated = false;
@@ -142,8 +144,8 @@ export abstract class AccountRecord extends PersistentStatefulService<UserState>
   }
 
   @mutation()
-  SET_EXPIRED_ACCOUNTS(accounts?: string[]) {
-    this.state.expiredAccounts = accounts;
+  FORGET_EXPIRED_ACCOUNTS() {
+    delete this.state.expiredAccounts;
   }
 
   @mutation()

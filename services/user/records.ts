@@ -69,7 +69,10 @@ export interface UserState {
   authFailure?: AuthFailure;
   /** The user was sent back to the login. */
   isRelog: boolean;
-  /** The accounts of a login that has expired: whoever comes back with one of them is its user. */
+  /**
+   * The accounts of the last login, unless its user has ended it: whoever comes back with one of them is that
+   * user.
+   */
   expiredAccounts?: string[];
   userId?: number;
   /** Of the account, in ms. */
