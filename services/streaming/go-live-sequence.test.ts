@@ -261,8 +261,8 @@ test('without the window the channels are read first, each time, and keep their 
 });
 
 test.each([
-  { name: 'silent when it is asked', calls: 'GET /helix/channels' },
-  { name: 'silent since the last change', calls: /\/helix\/channels/ },
+  { name: 'silent when it is asked', calls: 'GET /helix/channels', isAsked: true },
+  { name: 'silent since the last change', calls: /\/helix\/channels/, isAsked: false },
 ])(
   'while a platform is $name, a start without the window is seen and can be given up',
   async row => {
@@ -277,6 +277,7 @@ test.each([
     await streaming.stopStreaming();
     await start;
     expect([streaming.views.isGoingLive, reached()]).toEqual([false, []]);
+    expect(online.requestsTo('GET /helix/channels')).toHaveLength(Number(row.isAsked));
     release();
   },
 );
