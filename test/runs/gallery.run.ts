@@ -262,10 +262,16 @@ test('a property form keeps typing over late answers, and passes on no edit with
 
   await user.tabTo('Bitrate');
   await user.replace('5');
+  await user.press('Enter');
   await user.tabTo('Speed');
   await shownMessages().toEqual(['The field value must be 10 or larger']);
+  await eventually(`document.querySelector('[data-title=Bitrate]').value`).toBe('5');
   await errors().toBe('Errors: 1');
   await reports('Device', null);
+  await user.replace('2,5');
+  await reports('Speed', 2.5);
+  await user.press('Enter');
+  await focusedText().toBe('2.5');
   await user.tabTo('Bitrate', 'Shift+Tab');
   await user.replace('99');
   await reports('Bitrate', 99);

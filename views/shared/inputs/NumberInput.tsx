@@ -20,15 +20,13 @@ export function NumberInput(props: NumberInputProps) {
   const rules = input.wrapperAttrs.rules.map(rule =>
     typeof rule === 'function' ? rule : { ...rule, type: 'number' as const },
   );
-  // What a rule objects to stays, with its message.
-  const keepsTyped = rules.length > 0;
   return (
     <InputWrapper {...input.wrapperAttrs} rules={rules}>
       <NumberBox
         {...input.inputAttrs}
         {...{ min, max, step, isInteger }}
         style={props.fullWidth ? { width: '100%' } : undefined}
-        changeOnBlur={!keepsTyped}
+        keepsTyped={rules.length > 0}
         onChange={input.originalOnChange}
         onInput={input.record}
         onBlur={props.debounce ? input.inputAttrs.onBlur : props.onBlur}
