@@ -5,10 +5,10 @@ import { defineConfig } from 'vitest/config';
 const timed = '{engine/process,shell}/**/*.test.ts';
 /** These measure what the whole program makes in real time: each has the machine to itself. */
 const timedRuns = 'test/runs/engine*.run.ts';
-/** A studio with its display wants more than two processors, and 2 GB. */
+/** A studio with its display wants two processors, and 2 GB. */
 const studiosAtOnce = Math.max(
   1,
-  Math.floor(Math.min(4, availableParallelism() / 2.5, totalmem() / 2 ** 31)),
+  Math.floor(Math.min(4, availableParallelism() / 2, totalmem() / 2 ** 31)),
 );
 const slow = { testTimeout: 120_000, hookTimeout: 120_000 };
 
