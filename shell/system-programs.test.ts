@@ -74,13 +74,8 @@ test('a dialog opens where it was told, and at home while that place does not an
   const programs = new SystemPrograms(log);
   const films = join(folder, 'films');
   await mkdir(films);
-  const paths = [
-    films,
-    join(films, 'new.mp4'),
-    undefined,
-    'new.mp4',
-    join(silent.folder, 'new.mp4'),
-  ];
+  const away = join(silent.folder, 'new.mp4');
+  const paths = [films, join(films, 'new.mp4'), undefined, 'new.mp4', away];
   for (const defaultPath of paths) await programs.chooseFiles({ kind: 'save', defaultPath });
   const places = (await readFile(join(folder, 'places'), 'utf8')).match(/(?<=--filename=).*/g);
   const home = `${folder}/`;
@@ -91,7 +86,7 @@ test('a dialog opens where it was told, and at home while that place does not an
     `${home}new.mp4`,
     `${home}new.mp4`,
   ]);
-  expect(await programs.showInFileManager(join(silent.folder, 'films'))).toBe(false);
+  expect(await programs.showInFileManager(away)).toBe(false);
   expect(silent.blocking).toEqual([]);
   await rm(program);
 });

@@ -3,8 +3,8 @@ import { dirname } from 'node:path';
 import { Mutex } from './mutex';
 import { settlesWithin } from './time';
 
-/** One that sleeps needs some seconds. */
-const patienceMs = 5000;
+/** One that sleeps needs up to ten seconds. */
+const patienceMs = 12_000;
 
 const turns = new Map<string, Mutex>();
 /** Folders that owe an answer for which nobody waits any more. */

@@ -48,7 +48,7 @@ test('files on a share whose server is gone hold up nobody, and are not given up
   };
   const isOver = async (question: () => unknown) =>
     settlesWithin(
-      15_000,
+      25_000,
       Promise.resolve(question()).catch(() => {}),
     );
   const answers = Object.entries(questions).map(async ([name, ask]) => [name, await isOver(ask)]);

@@ -1,0 +1,27 @@
+import { expect, onTestFinished, test, vi } from 'vitest';
+import { askDisk } from './ask-disk';
+import { sleep } from './time';
+
+test('a disk that sleeps is waited for, and one that was given up is asked again after its answer', async () => {
+  vi.useFakeTimers();
+  onTestFinished(() => void vi.useRealTimers());
+  const ask = (answersAfterMs: number) =>
+    askDisk('/disk', () => sleep(answersAfterMs)).then(
+      () => 'answered',
+      error => error.message,
+    );
+  const silence = expect.stringContaining('/disk');
+
+  const asleep = ask(10_000);
+  const away = ask(60_000);
+  await vi.advanceTimersByTimeAsync(10_000);
+  expect(await asleep).toBe('answered');
+
+  await vi.advanceTimersByTimeAsync(30_000);
+  expect(await away).toEqual(silence);
+  expect(await ask(0)).toEqual(silence);
+  await vi.advanceTimersByTimeAsync(30_000);
+  const awake = ask(0);
+  await vi.advanceTimersByTimeAsync(1);
+  expect(await awake).toBe('answered');
+});
