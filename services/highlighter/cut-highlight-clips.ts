@@ -56,6 +56,7 @@ const removeFile = (path: string) =>
 
 async function writeClip(path: string, args: FfmpegArguments, signal?: AbortSignal) {
   await removeFile(path);
+  signal?.throwIfAborted();
   const { process, ended } = startFfmpeg([...args, '-y', asFile(path)]);
   // Without a wait: the studio may be ending.
   const giveUp = () => {
