@@ -1,5 +1,4 @@
-import { execFile } from 'node:child_process';
-import { promisify } from 'node:util';
+import { askProgram } from 'util/ask-program';
 import { refuseDisguisedPlaylist } from 'util/playlists';
 import { needsToneMapping } from 'util/tone-mapping';
 import { FFPROBE_EXE } from './constants';
@@ -17,17 +16,17 @@ interface ProbedStream {
   disposition?: { attached_pic?: number };
 }
 
-const timeLimitMs = 120_000;
+const patienceMs = 120_000;
 
 async function probe(path: string) {
-  const { stdout } = await promisify(execFile)(
+  const answer = await askProgram(
     FFPROBE_EXE,
     ['-v', 'error', '-show_streams', '-show_format', '-of', 'json', asFile(path)],
-    { timeout: timeLimitMs, maxBuffer: 8 * 2 ** 20 },
+    { patienceMs },
   );
   await refuseDisguisedPlaylist(path);
   const { streams = [], format }: { streams?: ProbedStream[]; format?: { duration?: string } } =
-    JSON.parse(stdout);
+    JSON.parse(answer.toString());
   return {
     duration: Number.parseFloat(format?.duration ?? ''),
     hasAudio: streams.some(stream => stream.codec_type === 'audio'),

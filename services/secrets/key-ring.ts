@@ -1,7 +1,7 @@
-import { execFile } from 'node:child_process';
 import { mkdir, open, readFile } from 'node:fs/promises';
 import { join } from 'node:path';
 import { getStartRecord } from 'shell/client/ipc';
+import { askProgram } from 'util/ask-program';
 
 export interface SealingKey {
   /** Each key has a place of its own: a locked ring looks empty, and a new key must not replace one. */
@@ -16,14 +16,11 @@ const keyFolder = () => join(getStartRecord().paths.userData, 'keys');
 const attributesOf = (id: string) => ['application', 'tarvo', 'key', id];
 
 /** Nothing when the program is missing, finds no ring, or finds nothing in it. */
-function askRing(args: string[], input = ''): Promise<string | undefined> {
-  return new Promise(resolve => {
-    const tool = execFile('secret-tool', args, { timeout: longestQuestion }, (error, output) =>
-      resolve(error ? undefined : output),
-    );
-    tool.stdin?.on('error', () => undefined).end(input);
-  });
-}
+const askRing = (args: string[], input?: string): Promise<string | undefined> =>
+  askProgram('secret-tool', args, { patienceMs: longestQuestion, input }).then(
+    String,
+    () => undefined,
+  );
 
 export async function findKey(id: string): Promise<SealingKey | undefined> {
   const text = await readFile(join(keyFolder(), id), 'utf8').catch(() =>

@@ -1,8 +1,7 @@
-import { execFile } from 'node:child_process';
-import { promisify } from 'node:util';
 import { FFPROBE_EXE } from 'services/highlighter/constants';
+import { askProgram } from 'util/ask-program';
 
-const timeLimitMs = 30_000;
+const patienceMs = 30_000;
 
 /** As the probe prints them. */
 interface MediaFileInfo {
@@ -20,13 +19,13 @@ export class MediaFileReader {
   async readInfo(): Promise<MediaFileInfo> {
     const entries = 'stream=width,height,r_frame_rate : format=duration';
     const show = ['-select_streams', 'v:0', '-show_entries', entries, '-of', 'json'];
-    const { stdout } = await promisify(execFile)(
+    const answer = await askProgram(
       FFPROBE_EXE,
       // A bare name could be taken for an option or an address.
       ['-v', 'error', ...show, `file:${this.filePath}`],
-      { timeout: timeLimitMs },
+      { patienceMs },
     );
-    const { streams, format } = JSON.parse(stdout);
+    const { streams, format } = JSON.parse(answer.toString());
     if (!streams?.length) throw new Error(`${this.filePath} has no picture`);
     const [{ width, height, r_frame_rate }] = streams;
     return { width, height, fps: r_frame_rate, duration: format.duration };
