@@ -112,7 +112,7 @@ test('the engine ends only after scenes that are just being loaded', async () =>
       }),
   });
   await eventually(() => expect(finishLoad).toBeDefined());
-  vi.useFakeTimers({ toFake: ['setTimeout', 'clearTimeout'], shouldAdvanceTime: true });
+  vi.useFakeTimers({ toFake: ['setInterval', 'clearInterval'], shouldAdvanceTime: true });
   const lastStep = vi.spyOn(collections, 'deinitialize');
   const end = app.shutdownHandler();
   await eventually(() => expect(lastStep).toHaveBeenCalled());

@@ -59,7 +59,7 @@ test('every failure reaches the caller, and leaves no file', async () => {
     await expect(uploader.uploadCache()).rejects.toThrow();
   }
 
-  vi.useFakeTimers({ toFake: ['setTimeout', 'clearTimeout'] });
+  vi.useFakeTimers({ toFake: ['setInterval', 'clearInterval'] });
   const { arrived } = online.hold(uploads);
   const silence = expect(uploader.uploadCache()).rejects.toThrow('silent');
   await arrived;

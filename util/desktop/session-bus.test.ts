@@ -32,12 +32,7 @@ test('values of every kind pass, in messages that come in pieces', () => {
 test('the user answers a portal, ends its session, and the bus goes', async () => {
   const desktop = await PlayedPortal.start();
   const bus = await SessionBus.open(desktop.environment);
-  // Also when this process stands still for longer than it waits.
-  vi.useFakeTimers({ toFake: ['setTimeout', 'clearTimeout'] });
-  const isSilent = hasSilentBus(desktop.environment);
-  vi.advanceTimersByTime(3000);
-  vi.useRealTimers();
-  expect(await isSilent).toBe(false);
+  expect(await hasSilentBus(desktop.environment)).toBe(false);
   const portal = new Portal(bus, 'GlobalShortcuts');
   let ended = 0;
   const session = await portal.openSession(() => ended++);
@@ -71,17 +66,20 @@ test('nobody waits for ever for a portal or a bus that hangs', async () => {
   desktop.hang();
   const silentBus = await startSilentBus();
 
-  vi.useFakeTimers({ toFake: ['setTimeout', 'clearTimeout'] });
+  vi.useFakeTimers({ toFake: ['setInterval', 'clearInterval'] });
+  const silentEnvironment = { DBUS_SESSION_BUS_ADDRESS: silentBus.address };
   const silent = [
     new Portal(bus, 'ScreenCast').property('version'),
-    SessionBus.open({ DBUS_SESSION_BUS_ADDRESS: silentBus.address }),
+    SessionBus.open(silentEnvironment),
   ];
+  const isSilent = hasSilentBus(silentEnvironment);
   const outcomes = Promise.allSettled(silent);
   vi.advanceTimersByTime(30_000);
   vi.useRealTimers();
   expect(await outcomes).toMatchObject(
     silent.map(() => ({ reason: { message: expect.stringMatching(/doesn't answer$/) } })),
   );
+  expect(await isSilent).toBe(true);
   silentBus.stop();
   await desktop.stop();
 });

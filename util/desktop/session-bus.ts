@@ -170,7 +170,5 @@ export async function hasSilentBus(environment = process.env): Promise<boolean> 
     bus => bus.close(),
     () => {},
   );
-  // In two halves: when this process stood still for one, the answer is there and not yet read.
-  const isOverdue = async () => !(await settlesWithin(greetingMs / 2, greeting));
-  return (await isOverdue()) && (await isOverdue());
+  return !(await settlesWithin(greetingMs, greeting));
 }

@@ -113,7 +113,7 @@ test.each([
 
 test('the store may take minutes to join the parts', async () => {
   const { storage, online } = await start();
-  vi.useFakeTimers({ toFake: ['setTimeout', 'clearTimeout'] });
+  vi.useFakeTimers({ toFake: ['setInterval', 'clearInterval'] });
   onTestFinished(() => void vi.useRealTimers());
   const { arrived, release } = online.hold(/complete$/);
   const { complete } = await storage.uploadFile(makeVideo(1000).path);
