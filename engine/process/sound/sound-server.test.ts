@@ -91,6 +91,9 @@ test('a look at the devices that fails ends none of them, and is repeated', asyn
 
   await server.unplugMicrophone();
   await sound.lookForDevices();
+  // It is still listed, and tried again.
+  await sleep(3000);
+  expect(onAir()).toEqual([]);
   vi.stubEnv('PATH', PATH);
   await eventually(() => expect(microphones()).toEqual([]));
 });

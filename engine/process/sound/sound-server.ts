@@ -92,7 +92,10 @@ interface ServerStream {
   onProgress?(milliseconds: number): void;
 }
 
-/** Samples of our kind from or to one device, and no other: a server moves a stream whose device goes. */
+/**
+ * Samples of our kind from or to one device, and no other: a server moves a stream whose device goes, and
+ * PipeWire opens one for a device that has gone on the default.
+ */
 export function openServerStream(stream: ServerStream) {
   const command = spawn(
     'pacat',
@@ -107,7 +110,9 @@ export function openServerStream(stream: ServerStream) {
   createInterface(command.stderr).on('line', line => {
     const [, played, waiting] = /Time: ([\d.]+) sec; Latency: (-?\d+) usec/.exec(line) ?? [];
     if (played) stream.onProgress?.(Number(played) * 1000 + Number(waiting) / 1000);
-    if (!line.includes('Stream moved')) return;
+    const isConnected = line.includes('Connected to device');
+    const isOther = isConnected && !line.includes(`Connected to device ${stream.device} (`);
+    if (!isOther && !line.includes('Stream moved')) return;
     command.kill('SIGKILL');
     command.stdout.destroy();
     stream.onMoved?.();
