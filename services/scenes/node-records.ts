@@ -40,7 +40,7 @@ export function recordNodes(nodes: SceneNode[]): NodeRecord[] {
     const place = { id, parentId, display, partnerId: sceneNodeMaps?.[node.sceneId]?.[id] };
     if (isFolder(node)) return { ...place, name };
     const { display: _display, output: _output, ...settings } = node.getSettings();
-    return { ...place, sourceId: node.sourceId, settings, box: node.state.box ?? undefined };
+    return { ...place, sourceId: node.sourceId, settings, box: node.awaitedBox };
   });
 }
 
@@ -70,7 +70,7 @@ export function addNodes(scene: Scene, records: NodeRecord[], sourceIds?: Map<st
       const sourceId = sourceIds?.get(record.sourceId) ?? record.sourceId;
       const item = scene.addSource(sourceId, { id, display, select: false });
       item.setSettings(record.settings);
-      if (record.box) item.fillBox(record.box, item, true);
+      if (record.box) item.fillBox(record.box, item);
     }
   }
   scene.setParents(records.map(({ id, parentId }) => [id, parentId]));

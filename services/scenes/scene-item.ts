@@ -237,8 +237,14 @@ export class SceneItem extends SceneItemNode<SceneItemState> implements Readonly
     this.setSettings({ transform });
   }
 
+  /** Where it still has to go. Once its capture has had a picture, the item comes back as the user last saw it. */
+  get awaitedBox(): ItemBox | undefined {
+    const { box } = this.state;
+    return box && !this.getObsInput().lastSize ? box : undefined;
+  }
+
   /** While it `waits`, it does so again when its capture gets its first picture. */
-  fillBox(box: ItemBox, size: Size, waits: boolean) {
+  fillBox(box: ItemBox, size: Size, waits = !this.getObsInput().lastSize) {
     const transform = placeInBox(box, size, this.transform);
     if (transform) this.setTransform(transform);
     this.UPDATE({ box: waits ? box : null });

@@ -1,19 +1,19 @@
-import type { ItemTransform, SceneItem } from 'services/scenes';
+import type { SceneItem } from 'services/scenes';
 import type { Selection } from 'services/selection';
 import type { CanvasDisplay } from 'services/video/canvas-display';
 import { isDeepEqual } from 'util/deep-equal';
 import { CombinableCommand } from '../command';
 
 /** By the id of the item. */
-type Transforms = Map<string, ItemTransform>;
+type Places = Map<string, Pick<SceneItem, 'transform' | 'awaitedBox'>>;
 
 /**
  * Changes how the selected items lie on their canvas; with a canvas given, only those on it. What the
  * mouse does to them in one go becomes one entry of the history.
  */
 export abstract class ModifyTransformCommand extends CombinableCommand {
-  private readonly startTransforms: Transforms;
-  private endTransforms: Transforms | null = null;
+  private readonly startPlaces: Places;
+  private endPlaces: Places | null = null;
 
   constructor(
     protected readonly selection: Selection,
@@ -21,23 +21,23 @@ export abstract class ModifyTransformCommand extends CombinableCommand {
   ) {
     super();
     selection.freeze();
-    this.startTransforms = this.readTransforms();
+    this.startPlaces = this.readPlaces();
   }
 
   protected abstract modifyTransform(): void;
 
   /** A redo repeats the result: the size of the canvas can have changed since. */
   execute() {
-    if (this.endTransforms) {
-      this.writeTransforms(this.endTransforms);
+    if (this.endPlaces) {
+      this.restore(this.endPlaces);
     } else {
       this.modifyTransform();
-      this.endTransforms = this.readTransforms();
+      this.endPlaces = this.readPlaces();
     }
   }
 
   rollback() {
-    this.writeTransforms(this.startTransforms);
+    this.restore(this.startPlaces);
   }
 
   shouldCombine(other: this): boolean {
@@ -50,7 +50,7 @@ export abstract class ModifyTransformCommand extends CombinableCommand {
   }
 
   combine(other: this) {
-    this.endTransforms = other.endTransforms;
+    this.endPlaces = other.endPlaces;
   }
 
   /** Those that are there now: items can be removed, and come back. */
@@ -58,14 +58,18 @@ export abstract class ModifyTransformCommand extends CombinableCommand {
     return this.selection.getItems(this.display);
   }
 
-  private readTransforms(): Transforms {
-    return new Map(this.items.map(({ id, transform }) => [id, transform]));
+  private readPlaces(): Places {
+    return new Map(
+      this.items.map(({ id, transform, awaitedBox }) => [id, { transform, awaitedBox }]),
+    );
   }
 
-  private writeTransforms(transforms: Transforms) {
+  private restore(places: Places) {
     for (const item of this.items) {
-      const transform = transforms.get(item.id);
-      if (transform) item.setTransform(transform);
+      const place = places.get(item.id);
+      if (!place) continue;
+      item.setTransform(place.transform);
+      if (place.awaitedBox) item.fillBox(place.awaitedBox, item);
     }
   }
 }

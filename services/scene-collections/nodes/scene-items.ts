@@ -74,7 +74,7 @@ export class SceneItemsNode extends Node<{ items: StoredNode[] }, { scene: Scene
       rotation,
       sceneNodeType: 'item' as const,
       display: item.display,
-      box: item.box ?? undefined,
+      box: node.awaitedBox,
     });
   }
 }
