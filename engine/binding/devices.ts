@@ -6,8 +6,8 @@ import { userFiles } from './user-files';
 export interface Device {
   id: string;
   description: string;
-  /** Of a camera: what older settings call whatever is there now. */
-  place?: string;
+  /** Of a camera: what settings may call it as well. */
+  otherNames?: string[];
   /** Of a device that plays: "default" stands for it. */
   isDefault?: boolean;
 }
@@ -39,24 +39,29 @@ const withDefault = (devices: Device[] = []): Device[] => [
 
 export const inputAudioDevices = () => copyPlain(withDefault(known?.inputAudio));
 export const outputAudioDevices = () => copyPlain(withDefault(known?.outputAudio));
+
+/** Older settings of a twin tell its socket alone. Another kind of camera there is its neighbour. */
+const wasAt = (socket: string, { path, description }: DeviceList['video'][number]) =>
+  path === `${socket} (${description})` && names[socket] === description;
+
 /** One that was chosen while it had a twin keeps that name as long as it is plugged in there. */
 export const videoDevices = (chosen?: unknown): Device[] =>
-  (known?.video ?? []).map(({ id, path, place, description }) => ({
-    id: path && path === chosen ? path : id,
-    description,
-    place,
-  }));
+  (known?.video ?? []).map(camera => {
+    const { id, path, place, description } = camera;
+    const sockets = Object.keys(names).filter(name => wasAt(name, camera));
+    return {
+      id: path && path === chosen ? path : id,
+      description,
+      otherNames: [place, path, ...sockets].filter(name => name !== undefined),
+    };
+  });
 
 /** The id of the camera or screen that older settings call by its place; null for what is none. */
 export function deviceAt(place: unknown): string | null {
   if (!known || typeof place !== 'string') return null;
   const found = [...known.video, ...known.screens].find(device => device.place === place);
   if (found) return found.id === place ? null : found.id;
-  // Those of a twin tell its socket alone. Another kind of camera there is its neighbour.
-  const twin = known.video.find(
-    ({ path, description }) => path?.startsWith(`${place} `) && names[place] === description,
-  );
-  return twin?.path ?? null;
+  return known.video.find(camera => wasAt(place, camera))?.path ?? null;
 }
 
 /**

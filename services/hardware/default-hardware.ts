@@ -54,8 +54,7 @@ export class DefaultHardwareService extends PersistentStatefulService<DefaultHar
   get existingVideoDeviceSources(): { source: Source; deviceId: string }[] {
     const { camera, cameraSetting } = getCaptureTypes();
     return this.sourcesService.views.getSourcesByType(camera).flatMap(source => {
-      const chosen = source.getSettings()[cameraSetting];
-      const device = this.videoDevices.find(({ id }) => id === chosen);
+      const device = this.findCamera(source.getSettings()[cameraSetting]);
       return device ? [{ source, deviceId: device.id }] : [];
     });
   }
@@ -128,9 +127,14 @@ export class DefaultHardwareService extends PersistentStatefulService<DefaultHar
 
   /** Older settings name it by its place, where another camera may be tomorrow. */
   private nameWebcam() {
-    const { defaultVideoDevice } = this.state;
-    const webcam = this.videoDevices.find(({ place }) => place && place === defaultVideoDevice);
+    const webcam = this.findCamera(this.state.defaultVideoDevice);
     if (webcam) this.SET_DEVICE('video', webcam.id);
+  }
+
+  private findCamera(name: unknown) {
+    return this.videoDevices.find(({ id, otherNames = [] }) =>
+      [id, ...otherNames].some(each => each === name),
+    );
   }
 
   private createPreview(id: string, type: string, settings: Settings) {

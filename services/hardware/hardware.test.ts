@@ -73,6 +73,7 @@ test('a webcam that was stored by its place is from then on known by its name', 
 test('a webcam that was stored by its socket is never followed there by another kind', async () => {
   vi.restoreAllMocks();
   await plugInDevices({ video: [{ id: 'socket', description: 'Desk' }] });
+  defaults.setDefault('video', 'socket');
   const source = studio.sources.createSource('Camera', 'dshow_input', {
     video_device_id: 'socket',
   })!;
@@ -85,6 +86,12 @@ test('a webcam that was stored by its socket is never followed there by another 
     await plugInDevices({ video: [{ id: description, description, path, place: '/dev/video0' }] });
     expect(source.getSettings().video_device_id).toBe(chosen);
   }
+
+  const desk = { id: 'Desk', description: 'Desk', path: 'socket (Desk)' };
+  await plugInDevices({ video: [{ id: 'Laptop', description: 'Laptop' }, desk] });
+  defaults.createTemporarySources();
+  expect(defaults.selectedVideoSource?.sourceId).toBe(source.sourceId);
+  expect(previews()).toEqual(['Laptop', 'default']);
 });
 
 test('a new camera shows the default webcam with its preset; another one gets none', () => {
