@@ -79,7 +79,8 @@ export class SlideshowSource implements PictureSource {
       this.forget();
       this.tools.setSize(0, 0);
     }
-    if (!this.isHidden && !this.current) this.jumpTo(this.first);
+    // One that could not be read while it was hidden may only have been late.
+    if (!this.isHidden && !this.current?.bitmap) this.jumpTo(this.current?.index ?? this.first);
   }
 
   get isOpening(): boolean {
@@ -162,9 +163,10 @@ export class SlideshowSource implements PictureSource {
   /** The slide that is shown stays until it can be followed by what is there now. */
   private async readFiles(paths: string[], isShuffled: boolean, areOthers: boolean) {
     const reading = ++this.reading;
-    const found = await findPictures(paths);
-    const { width, height } = await largestSize(found);
-    if (reading !== this.reading) return;
+    const isOld = () => reading !== this.reading;
+    const found = await findPictures(paths, isOld);
+    const { width, height } = await largestSize(found, isOld);
+    if (isOld()) return;
     // It also outlasts its files, though not the user's choice.
     this.isAway = width === 0 && !areOthers;
     if (this.isAway && !this.isHidden) return;
@@ -246,9 +248,11 @@ const listPaths = ({ files }: Settings) =>
     .map(entry => toText(entry?.value))
     .filter(path => path !== '');
 
-async function findPictures(paths: string[]): Promise<string[]> {
+/** Hundreds of files may change together, and each change asks for all of them: an `isOld` question ends. */
+async function findPictures(paths: string[], isOld: () => boolean): Promise<string[]> {
   const found: string[] = [];
   for (const path of paths) {
+    if (isOld()) break;
     const isFolder = (await statInTurn(path).catch(() => null))?.isDirectory();
     if (isFolder) {
       const names = await readdir(path).catch(() => []);
@@ -259,9 +263,10 @@ async function findPictures(paths: string[]): Promise<string[]> {
   return found;
 }
 
-async function largestSize(files: string[]) {
+async function largestSize(files: string[], isOld: () => boolean) {
   const largest = { width: 0, height: 0 };
   for (const file of files) {
+    if (isOld()) break;
     const size = await sizeOfPictureFile(file).catch(() => null);
     if (!size) continue;
     largest.width = Math.min(mostPixelsASide, Math.max(largest.width, size.width));
