@@ -1,6 +1,7 @@
 import type { Size } from 'util/cover-box';
 import { findScreen, followScreens, listScreens } from 'util/desktop/screens';
 import { reply, XServer } from 'util/desktop/x-server';
+import { Mutex } from 'util/mutex';
 import type { Area } from 'util/rect';
 import x11, { type Geometry } from 'x11';
 import type { FetchedPixels, PixelFetcher } from './pixel-fetcher';
@@ -79,15 +80,19 @@ export const windowSubject =
     return subject;
   };
 
+/** A collection can hold a hundred captures, and the X server has few connections for all programs together. */
+const measuring = new Mutex();
+
 /** Without a look at its pictures. Null for what isn't there. */
-async function measure(ask: (server: XServer) => Promise<Size | undefined>): Promise<Size | null> {
-  const display = process.env.DISPLAY;
-  const server = display && (await XServer.connect(display, () => {}).catch(() => null));
-  if (!server) return null;
-  const size = await ask(server).catch(() => null);
-  server.client.terminate();
-  return size ?? null;
-}
+const measure = (ask: (server: XServer) => Promise<Size | undefined>): Promise<Size | null> =>
+  measuring.do(async () => {
+    const display = process.env.DISPLAY;
+    const server = display && (await XServer.connect(display, () => {}).catch(() => null));
+    if (!server) return null;
+    const size = await ask(server).catch(() => null);
+    server.client.terminate();
+    return size ?? null;
+  });
 
 export const screenSize = (name: string) =>
   measure(async server => findScreen(await listScreens(server), name));
