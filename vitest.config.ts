@@ -1,14 +1,14 @@
 import { availableParallelism, totalmem } from 'node:os';
 import { defineConfig } from 'vitest/config';
 
-/** These keep time with real programs, so they don't share the processors with many others. */
+/** These keep time with real programs, so few share the processors. Mostly they wait. */
 const timed = '{engine/process,shell}/**/*.test.ts';
 /** These measure what the whole program makes in real time: each has the machine to itself. */
 const timedRuns = 'test/runs/engine*.run.ts';
-/** A studio with its display wants two processors, and 2 GB. */
+/** A studio with its display wants more than two processors, and 2 GB. */
 const studiosAtOnce = Math.max(
   1,
-  Math.floor(Math.min(4, availableParallelism() / 2, totalmem() / 2 ** 31)),
+  Math.floor(Math.min(4, availableParallelism() / 2.5, totalmem() / 2 ** 31)),
 );
 const slow = { testTimeout: 120_000, hookTimeout: 120_000 };
 
@@ -35,7 +35,7 @@ export default defineConfig({
         test: {
           name: 'timed',
           include: [timed],
-          maxWorkers: 3,
+          maxWorkers: 5,
           ...slow,
           sequence: { groupOrder: 1 },
         },
