@@ -39,10 +39,14 @@ test('scheduled videos are listed, go live and are removed', async () => {
   const page = { destinationType: 'page', destinationId: '3101' } as const;
   expect(await facebook.fetchAllVideos(true)).toMatchObject([{ title: 'Soon', ...page }]);
   await facebook.removeLiveVideo(later.id, page);
-  await prepareStream(
-    'facebook',
-    await facebook.fetchStartStreamOptionsForVideo(soon.id, 'page', '3101'),
-  );
+  const options = await facebook.fetchStartStreamOptionsForVideo(soon.id, 'page', '3101');
+  await prepareStream('facebook', options);
+  void facebook.endBroadcast();
+  expect(await facebook.fetchAllVideos(true)).toMatchObject([{ title: 'Soon', ...page }]);
+  await prepareStream('facebook', options);
+  // Who gives up a start and begins another at once has the second one.
+  void facebook.endBroadcast();
+  await prepareStream('facebook', options);
   expect([...site.liveVideos.values()]).toMatchObject([
     { id: soon.id, status: 'LIVE_NOW', privacy },
   ]);

@@ -108,6 +108,10 @@ export class FacebookService
   readonly authWindowOptions = { width: 800, height: 800 };
   readonly liveDockEnabled = true;
 
+  /** The scheduled one that the last start went to. */
+  private takenVideo?: PlannedVideo;
+  private lastReturn: Promise<unknown> = Promise.resolve();
+
   override init() {
     super.init();
     this.syncSettingsWithLocalStorage();
@@ -168,6 +172,9 @@ export class FacebookService
   }
 
   async beforeGoLive(goLiveSettings: GoLiveSettingsRecord) {
+    this.takenVideo = undefined;
+    // It may be about the same video.
+    await this.lastReturn;
     const settings = this.getOwnSettings(goLiveSettings);
     if (settings.liveVideoId) this.lendSettings();
     const liveVideo = settings.liveVideoId
@@ -190,6 +197,8 @@ export class FacebookService
   }
 
   private async startScheduledVideo(id: string, settings: FacebookGoLiveSettings) {
+    const planned = this.facebookScheduleService.listFor(this.account?.id);
+    this.takenVideo = planned.find(video => video.id === id);
     const liveVideo = await this.updateLiveVideo(id, settings, true);
     this.usageStatisticsService.recordAnalyticsEvent('ScheduleStream', {
       type: 'StreamToSchedule',
@@ -197,6 +206,25 @@ export class FacebookService
       streamId: id,
     });
     return liveVideo;
+  }
+
+  /** A planned video that gets no stream stays planned. */
+  async endBroadcast() {
+    const video = this.takenVideo;
+    if (!video) return;
+    const step = this.lastReturn.then(() => this.scheduleAgain(video));
+    this.lastReturn = step.catch(() => {});
+    await step;
+  }
+
+  private async scheduleAgain({ id, destinationType, destinationId }: PlannedVideo) {
+    if (isScheduled(await this.fetchVideo(id, destinationType, destinationId))) return;
+    // It still has its time, which may be too near to be set again.
+    const body = JSON.stringify({ status: 'SCHEDULED_UNPUBLISHED' });
+    await this.requestFacebook(
+      { url: this.getGraphAddress([id], { fields: VIDEO_FIELDS }), method: 'POST', body },
+      this.views.getDestinationToken(destinationType, destinationId),
+    );
   }
 
   async putChannelInfo(settings: FacebookGoLiveSettings) {
@@ -311,6 +339,7 @@ export class FacebookService
 
   /** The scheduled ones, as far as they can be read. */
   async fetchAllVideos(onlyUpcoming = false): Promise<FacebookLiveVideo[]> {
+    await this.lastReturn;
     const planned = this.facebookScheduleService.listFor(this.account?.id);
     const videos = (await Promise.all(planned.map(video => this.readPlanned(video)))).flat();
     return onlyUpcoming ? videos.filter(isUpcoming) : videos;
@@ -461,6 +490,7 @@ export class FacebookService
     this.SET_FACEBOOK_PAGES_AND_GROUPS([], []);
     this.SET_AVATAR('');
     this.SET_VIDEO_ID('');
+    this.takenVideo = undefined;
   }
 
   @mutation()
