@@ -1,8 +1,13 @@
 import { getServiceInstance } from 'services/core';
 import type { UrlService } from 'services/hosts';
 import type { UserService } from 'services/user';
-import { authorizedHeaders } from 'util/requests';
+import { authorizedHeaders, jfetch, refuseWebPage, warnOfFailure } from 'util/requests';
+import { sendRequest, silenceLimit } from 'util/send-request';
+import { within } from 'util/time';
 import { fetchAnswer } from './answers';
+
+/** For the answer to a start that has already failed for want of it, in milliseconds. */
+const lateAnswerLimit = 120_000;
 
 /** Whoever catches it changes nothing: the state belongs to another user now, or to none. */
 export class LoggedOutError extends Error {
@@ -34,6 +39,38 @@ export function toMakerRequest(endpoint: string, init: RequestInit = {}) {
 /** To the maker's API, which holds the links to the platforms. */
 export async function requestMaker<Answer>(endpoint: string, init?: RequestInit): Promise<Answer> {
   return forThisAccount(fetchAnswer<Answer>(...toMakerRequest(endpoint, init)));
+}
+
+interface StartedBroadcast {
+  id?: string;
+}
+
+/**
+ * The maker's API ends a broadcast by its id alone. So when the answer comes too late for the start, or after
+ * a logout, it still ends what it names, unless `isUsed` says that a later start has been given the same.
+ */
+export async function beginBroadcast<Answer extends StartedBroadcast | null>(
+  platform: 'tiktok' | 'twitter',
+  fields: Parameters<typeof postForm>[0],
+  isUsed: (id: string) => boolean,
+): Promise<Answer> {
+  const [address, init] = toMakerRequest(`${platform}/stream/start`, postForm(fields));
+  const answer = jfetch<Answer>(address, init, { patience: lateAnswerLimit }).then(refuseWebPage);
+  const endUnused = async () => {
+    const id = (await answer.catch(() => null))?.id;
+    if (!id || isUsed(id)) return;
+    const [end] = toMakerRequest(`${platform}/stream/${encodeURIComponent(id)}/end`);
+    const response = await sendRequest(end, { method: 'POST', headers: init.headers });
+    if (!response.ok) throw response;
+  };
+  try {
+    return await forThisAccount(within(silenceLimit, answer));
+  } catch (failure) {
+    endUnused().catch(refusal =>
+      warnOfFailure(`A broadcast on ${platform} that gets no stream is still open`, refusal),
+    );
+    throw failure;
+  }
 }
 
 /** A multipart form without the fields that have no value. */

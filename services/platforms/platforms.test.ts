@@ -79,6 +79,41 @@ test('a key that arrives after the logout goes nowhere', async () => {
   expect(studio.getPlatformService('kick').state.streamKey).toBe('');
 });
 
+test.each(['twitter', 'tiktok'] as const)(
+  'a broadcast on %s ends also when its answer is late, or has no key',
+  async name => {
+    const { online, getPlatformService, prepareStream, dropAccount } = await startPlatforms(name);
+    const platform = getPlatformService(name);
+    await platform.prepopulateInfo();
+    const { broadcasts } = online[name];
+    const call = `POST /api/v5/tarvo/${name}/stream/start`;
+    const tooLate = {
+      'after a silence': () => vi.advanceTimersByTimeAsync(15_000),
+      'after a logout': dropAccount,
+    };
+    await prepareStream(name, { title: 'Hi' });
+    await platform.endBroadcast!();
+    const [{ id }] = broadcasts;
+    broadcasts[0].hasEnded = false;
+    online.fail(call, { body: { id } }, 1);
+    await expect(prepareStream(name)).rejects.toBeDefined();
+    await platform.endBroadcast!();
+    expect(broadcasts).toMatchObject([{ hasEnded: true }]);
+
+    vi.useFakeTimers({ toFake: ['setInterval', 'clearInterval'] });
+    for (const [when, pass] of Object.entries(tooLate)) {
+      const { arrived, release } = online.hold(call);
+      const step = expect(prepareStream(name), when).rejects.toBeDefined();
+      await arrived;
+      await pass();
+      release();
+      await step;
+      await vi.waitFor(() => expect(broadcasts.at(-1), when).toMatchObject({ hasEnded: true }));
+    }
+    expect(broadcasts).toHaveLength(3);
+  },
+);
+
 test('a platform hands out its target, and leaves the engine alone', async () => {
   const { getPlatformService, online, streaming, target } = await startPlatforms('kick');
   const kick = getPlatformService('kick');

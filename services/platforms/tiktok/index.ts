@@ -13,7 +13,7 @@ import type { WindowsService } from 'services/windows';
 import { openExternal } from 'shell/client/external';
 import { describeFailure } from 'util/requests';
 import { sleep } from 'util/time';
-import { postForm, requestMaker, rethrowIfLoggedOut } from '../account-requests';
+import { beginBroadcast, requestMaker, rethrowIfLoggedOut } from '../account-requests';
 import { describeTypedError, readFailure, required, type TypedError } from '../answers';
 import { BasePlatformService, basePlatformState } from '../base-platform';
 import { jsonHeadersWith, withQuery } from '../endpoints';
@@ -311,25 +311,30 @@ export class TikTokService
 
   private async createCredentials(settings: TikTokGoLiveSettings) {
     const stream = await this.startStream(settings);
+    // It is also to be ended when the rest is missing.
+    this.SET_BROADCAST_ID(stream?.id ?? '');
     if (!stream?.id || !stream.rtmp || !stream.key) {
       await this.handleOpenLiveManager();
       this.fail('TIKTOK_GENERATE_CREDENTIALS_FAILED', { status: 406 });
     }
     if (stream.chat_url) this.SET_CHAT_URL(stream.chat_url);
-    this.SET_BROADCAST_ID(stream.id);
     return { serverUrl: stream.rtmp, streamKey: stream.key };
   }
 
   async startStream({ title, game = '', audienceType }: TikTokGoLiveSettings) {
-    const form = postForm({
+    const form = {
       title,
       // TikTok knows these two alone.
       device_platform: byOS({ [OS.Windows]: OS.Windows, [OS.Mac]: OS.Mac }),
       category: game === this.defaultGame.id ? '' : game,
       audience_type: audienceType || undefined,
-    });
+    };
     try {
-      return await requestMaker<StartedStream | null>('tiktok/stream/start', form);
+      return await beginBroadcast<StartedStream | null>(
+        'tiktok',
+        form,
+        id => id === this.state.broadcastId,
+      );
     } catch (failure) {
       rethrowIfLoggedOut(failure);
       const { type, status } = this.handleStartStreamError(readFailure(failure).status);

@@ -3,7 +3,7 @@ import { getAddress } from 'services/hosts/addresses';
 import { $t } from 'services/i18n';
 import type { GoLiveSettingsRecord } from 'services/settings/streaming/records';
 import { openExternal } from 'shell/client/external';
-import { postForm, requestMaker } from '../account-requests';
+import { beginBroadcast, requestMaker } from '../account-requests';
 import { readFailure, required, toCount } from '../answers';
 import { BasePlatformService, basePlatformState } from '../base-platform';
 import type {
@@ -80,24 +80,28 @@ export class TwitterPlatformService
     if (this.hasTestAccount) {
       this.SET_BROADCAST_ID('twitterBroadcast1');
     } else {
-      const { id, key, rtmp } = await this.startBroadcast(
+      const { key, rtmp } = await this.startBroadcast(
         goLiveSettings.platforms.twitter
           ? this.getOwnSettings(goLiveSettings)
           : this.state.settings,
       );
       this.SET_STREAM_KEY(key);
-      this.SET_BROADCAST_ID(id);
       this.SET_INGEST(rtmp);
       this.setStreamTarget({ streamType: 'rtmp_custom', key, server: rtmp });
     }
     this.setPlatformContext('twitter');
   }
 
-  private async startBroadcast({ title, chatType }: TwitterSettings): Promise<Broadcast> {
+  private async startBroadcast({ title, chatType }: TwitterSettings) {
     try {
-      const form = postForm({ title, chat_option: `${chatType}` });
-      const { id, key, rtmp } = await requestMaker<Broadcast>('twitter/stream/start', form);
-      return { id, key: required(key, 'stream key'), rtmp: required(rtmp, 'server') };
+      const { id, key, rtmp } = await beginBroadcast<Broadcast>(
+        'twitter',
+        { title, chat_option: `${chatType}` },
+        id => id === this.state.broadcastId,
+      );
+      // It is also to be ended when the rest is missing.
+      this.SET_BROADCAST_ID(id);
+      return { key: required(key, 'stream key'), rtmp: required(rtmp, 'server') };
     } catch (failure) {
       const { result } = readFailure<{ message?: string }>(failure);
       if (result?.message !== 'You need X premium account to go live.') throw failure;
