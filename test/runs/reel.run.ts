@@ -12,6 +12,8 @@ import { makeFolder } from 'test/helpers/folder';
 import { logInWithTwitch } from 'test/helpers/login';
 import { makeMedia, readMarks } from 'test/helpers/marked-film';
 import { Preview } from 'test/helpers/preview';
+import { screenOf } from 'test/helpers/screen';
+import { openSettings } from 'test/helpers/settings';
 import { toneLevel } from 'test/helpers/sound-server';
 import { RunningStudio, waitFor } from 'test/helpers/studio';
 import { type OnlineServices, startOnlineServices } from 'test/stand-ins/online-services';
@@ -227,7 +229,7 @@ test('a tile scrubs under the pointer, is trimmed, and is dragged to another pla
   expect(await clips.readOrder()).toEqual(order);
 });
 
-test('the preview plays the clips in their order, each from its trim, under the music', async () => {
+test('the preview plays the clips in their order, each from its trim, under the music; an open dialog steps aside', async () => {
   await clips.button('Cube').click();
   await main.getByRole('slider', { name: 'Transition Duration' }).press('Home');
   await main.getByRole('switch', { name: 'Background Music' }).click();
@@ -243,7 +245,14 @@ test('the preview plays the clips in their order, each from its trim, under the 
       const path = decodeURIComponent(new URL(target.src).pathname).slice('/local/'.length);
       if (target.videoWidth && played.push(path) < 3) target.playbackRate = 4;
     }, true)`);
+  await openSettings(studio, 'General');
+  await call('WindowsService', 'focusWindow', 'main');
+  await expect.poll(() => call('WindowsService', 'isFocused', 'main')).toBe(true);
   await clips.button('Preview').click();
+  const { xdotool } = screenOf(display);
+  const listWindows = () => xdotool('search', '--onlyvisible', '--class', 'tarvo');
+  await expect.poll(listWindows).toMatch(/^\d+$/);
+  await call('WindowsService', 'closeChildWindow');
   await waitFor('the last clip', () => inPage('played.length > 2'));
   expect(await inPage('played.slice(0, 3)')).toEqual([replays[0], added, replays[1]]);
   await clips.dialog.getByRole('button', { name: /^Play Ночь/ }).click();

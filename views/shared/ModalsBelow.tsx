@@ -6,11 +6,10 @@ import { findModals } from './use-covers';
 
 const lookMilliseconds = 50;
 
-/** What plays or shows how far something is needs no answer, and can stay for long. */
-const findQuestions = () =>
-  findModals().filter(modal => !modal.querySelector('video, [role="progressbar"]'));
+/** What shows how far something is wants nothing of the user, and can stay for long. */
+const findWanted = () => findModals().filter(modal => !modal.querySelector('[role="progressbar"]'));
 
-/** In the main window: an open dialog steps aside for what comes up below it and wants an answer. */
+/** In the main window: an open dialog steps aside for what comes up below it to be used. */
 export function ModalsBelow() {
   const isCovered = useStoreState(() => Services.WindowsService.state.child.isShown);
   return isCovered ? <Lookout /> : null;
@@ -21,7 +20,7 @@ function Lookout() {
   const [earlier] = useState(findModals);
   const [count, setCount] = useState(0);
   useEffect(() => {
-    const look = () => setCount(findQuestions().filter(modal => !earlier.includes(modal)).length);
+    const look = () => setCount(findWanted().filter(modal => !earlier.includes(modal)).length);
     const timer = setInterval(look, lookMilliseconds);
     return () => clearInterval(timer);
   }, [earlier]);
