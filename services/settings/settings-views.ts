@@ -65,6 +65,11 @@ export class SettingsViews extends ViewHandler<SettingsState> {
     return this.isAdvancedOutput ? this.output.RecFormat : undefined;
   }
 
+  /** No recording and no replay buffer would start: an flv file holds one track. */
+  get recordsTooManyTracks(): boolean {
+    return this.recFormat === 'flv' && this.recordingTracks.length > 1;
+  }
+
   get recPath() {
     return this.output.RecFilePath;
   }

@@ -37,7 +37,12 @@ test('a saved value can change the form, and the state follows', () => {
     recordingTracks: [0, 2],
     audioTracks: [1, 0, 1, 0, 0, 0],
     recFormat: 'mp4',
+    recordsTooManyTracks: false,
   });
+  settings.setSettingValue('Output', 'RecFormat', 'flv');
+  expect(settings.views.recordsTooManyTracks).toBe(true);
+  settings.setSettingValue('Output', 'RecTracks', 4);
+  expect(settings.views.recordsTooManyTracks).toBe(false);
 });
 
 test('a patch of several categories is told after each of them', () => {

@@ -133,10 +133,10 @@ export const ObsSliderInput = ({ row, inputProps }: RowProps<number>) => (
 
 /** A button for each flag, counted from 1 as tracks are. */
 export function ObsBitMaskInput({ row, inputProps }: RowProps<number>) {
-  const { value = 0, label, disabled, onChange } = inputProps;
+  const { value = 0, label, extra, disabled, onChange } = inputProps;
   const flags = Utils.numberToBinnaryArray(value, row.size ?? 0).reverse();
   return (
-    <InputWrapper label={label}>
+    <InputWrapper label={label} extra={extra}>
       <Flex wrap gap={8} role="group" aria-label={label} data-name={row.name}>
         {flags.map((flag, bit) => (
           <Button

@@ -1,5 +1,7 @@
 import { createContext, Fragment, useContext, useEffect, useState } from 'react';
-import { $translateIfExist } from 'services/i18n';
+import { $t, $translateIfExist } from 'services/i18n';
+import { useStoreState } from 'views/hooks/use-store-state';
+import { Services } from 'views/services';
 import { ObsForm, type SectionsProps } from 'views/shared/obs';
 import { Tabs } from 'views/shared/Tabs';
 import { ObsGenericSettingsForm } from '../ObsGenericSettingsForm';
@@ -11,8 +13,19 @@ const trackBox = { background: 'var(--shadow)', border: '1px solid var(--border)
 
 const PageProps = createContext<SettingsPageProps>({ scanning: false, globalSearchStr: '' });
 
+function useTracksWarning() {
+  const hasTooMany = useStoreState(() => Services.SettingsService.views.recordsTooManyTracks);
+  if (!hasTooMany) return undefined;
+  return (
+    <span role="alert" style={{ color: 'var(--warning)' }}>
+      {$t('An flv file holds one audio track only. Choose a single one, or another format.')}
+    </span>
+  );
+}
+
 function ObsTabbedOutputFormGroup({ sections, onChange }: SectionsProps) {
   const { scanning, globalSearchStr } = useContext(PageProps);
+  const extraProps = { RecTracks: { extra: useTracksWarning() } };
   const tabs = listTabs(sections);
   const [currentTab, setCurrentTab] = useState(tabs[0]);
   // biome-ignore lint/correctness/useExhaustiveDependencies: only a new search text turns to another tab
@@ -29,6 +42,7 @@ function ObsTabbedOutputFormGroup({ sections, onChange }: SectionsProps) {
             key={name}
             name={name}
             value={parameters}
+            extraProps={extraProps}
             onChange={rows => onChange(rows, index)}
           />
         );
