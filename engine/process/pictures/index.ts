@@ -206,12 +206,15 @@ export class PicturesSide {
     this.options.sound.setHeard(heard, keptOut, fading);
   }
 
+  private isWanted(contextId: number) {
+    return modes.some(mode => this.options.outputs.wants(contextId, mode));
+  }
+
   /** Outputs start and end by themselves. */
   private followOutputs() {
-    const { model, options } = this;
+    const { model } = this;
     const isOnAir =
-      model.camera !== null ||
-      [...model.contexts.keys()].some(id => modes.some(mode => options.outputs.wants(id, mode)));
+      model.camera !== null || [...model.contexts.keys()].some(id => this.isWanted(id));
     if (isOnAir === this.isOnAir) return;
     this.isOnAir = isOnAir;
     this.setUses();
@@ -222,7 +225,7 @@ export class PicturesSide {
     for (const { contextId, time, skipped } of frames) {
       const context = this.model.contexts.get(contextId);
       if (!context) continue;
-      this.counts.add(contextId, skipped);
+      this.counts.add(contextId, skipped, this.isWanted(contextId));
       this.giveToOutputs({ context, mode: 'program', time });
       this.giveToPreviews({ context, mode: 'program', time });
       this.giveToGuests({ context, mode: 'program', time });

@@ -125,15 +125,19 @@ test('outputs get each canvas as often as its rate says, apart where items say s
   studio.apply({ op: 'put-camera', state: null });
 });
 
-test('frames that the engine is too late for are left out and counted', async () => {
+const keepBusy = (milliseconds: number) => {
+  const end = performance.now() + milliseconds;
+  while (performance.now() < end);
+};
+
+test('frames that the engine is too late for are left out, and counted while an output misses them', async () => {
   studio.given.length = 0;
   studio.wanted.add('1 program');
   await eventually(() => expect(studio.given.length).toBeGreaterThan(3));
   // Those before the first one don't count.
   studio.given.splice(0, studio.given.length - 1);
   const before = studio.skipped;
-  const busyUntil = performance.now() + 200;
-  while (performance.now() < busyUntil);
+  keepBusy(200);
   const { length } = studio.given;
   await eventually(() => expect(studio.given.length).toBeGreaterThan(length + 3));
   studio.wanted.clear();
@@ -142,6 +146,11 @@ test('frames that the engine is too late for are left out and counted', async ()
   const skipped = studio.skipped - before;
   expect(skipped).toBeGreaterThanOrEqual(5);
   expect(Math.round(due)).toBe(studio.given.length + skipped);
+
+  const { frames, skipped: total } = studio;
+  keepBusy(200);
+  await eventually(() => expect(studio.frames).toBeGreaterThan(frames + 10));
+  expect(studio.skipped).toBe(total);
 });
 
 test('two canvases have their own size and their own items, also in nested scenes', async () => {
