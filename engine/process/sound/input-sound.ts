@@ -22,6 +22,8 @@ type SharesByPlace = Record<'program' | 'stream' | 'recording', number>;
  */
 export class InputSound {
   readonly meter = new Meter();
+  /** When its level was read last. */
+  measuredAt: EngineTime = Number.NEGATIVE_INFINITY;
   /** There once something has opened it: most inputs of a large scene never sound. */
   block = noSound;
   readonly taps = new Set<SoundTap>();

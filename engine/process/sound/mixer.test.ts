@@ -297,6 +297,24 @@ test('levels hold the gain of the fader, also while muted, and tell silence apar
   });
 });
 
+test('the meter of a source that has ended falls to silence', () => {
+  const { mixer } = mixed([], mixer => {
+    mixer.apply({ op: 'put-meters', handles: [0] });
+    mixer.apply({ op: 'put-source', handle: 0, state: plain });
+  });
+  const sink = mixer.open(0);
+  sink.write(tone(2000).samples, 2000);
+  const readAt = (now: number) => {
+    mixer.advance(now);
+    return mixer.readMeters().map(({ peak }) => Math.round(peak[0]));
+  };
+  expect(readAt(2400)).toEqual([-2]);
+  sink.close();
+  mixer.advance(3000);
+  mixer.readMeters();
+  expect([3100, 6000, 9000].map(readAt)).toEqual([[silence], [silence], []]);
+});
+
 test('what a source was set to before is let go, also of one without a sound', async () => {
   const mixer = new Mixer(0);
   const former = [0, 1].map(handle => {

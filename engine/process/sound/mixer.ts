@@ -21,6 +21,8 @@ const leastLatencyMs = 100;
 /** On a busy machine sound comes later still. Rather than lose it, the mixer waits longer for a while. */
 const mostLatencyMs = 600;
 const forgetsMsInSecond = 1;
+/** A meter falls only with new levels, and the mark at its peak some seconds after the bar. */
+const meterFallMs = 4000;
 /** Sound that is to be heard earlier than it arrives holds up the rest by as much. */
 const mostAdvanceMs = 2000;
 
@@ -181,18 +183,21 @@ export class Mixer {
   }
 
   /**
-   * One record for each metered input that has a source, and for each on air that `isExpected` to
-   * have one: the user is told of a microphone without a signal.
+   * One record for each metered input that has a source or had one until just now, and for each on air that
+   * `isExpected` to have one: the user is told of a microphone without a signal.
    */
   readMeters(isExpected: (handle: Handle) => boolean = () => false): MeterRecord[] {
     return this.metered.flatMap(handle => {
       const input = this.inputs.get(handle);
       if (!input?.isOpen) {
+        const isFalling = input && this.advancedAt - input.measuredAt < meterFallMs;
         const isMissed = this.isHeard(handle) && isExpected(handle);
-        return isMissed ? [{ handle, ...silentLevels() }] : [];
+        return isFalling || isMissed ? [{ handle, ...silentLevels() }] : [];
       }
       const levels = input.meter.read(input.volume);
-      return levels ? [{ handle, ...levels }] : [];
+      if (!levels) return [];
+      input.measuredAt = this.advancedAt;
+      return [{ handle, ...levels }];
     });
   }
 
