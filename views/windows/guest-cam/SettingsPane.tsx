@@ -9,6 +9,12 @@ import { HelpMark } from 'views/shared/inputs/HelpMark';
 import { useGuestCam } from './controller';
 import styles from './GuestCam.module.css';
 
+/** The window goes too: it would ask at once whether to start again. */
+const closingWindow = (end: () => void) => () => {
+  Services.WindowsService.actions.closeChildWindow();
+  end();
+};
+
 function HostConnection() {
   const controller = useGuestCam();
   const hostName = useStoreState(() => controller.hostName);
@@ -22,7 +28,7 @@ function HostConnection() {
           )}
         />
       </span>
-      <Button danger onClick={controller.disconnectFromHost}>
+      <Button danger onClick={closingWindow(controller.disconnectFromHost)}>
         {$t('Disconnect')}
       </Button>
     </div>
@@ -67,12 +73,6 @@ function Invitation() {
   );
 }
 
-/** The window goes too: it would ask at once whether to start again. */
-function stopRoom() {
-  Services.WindowsService.actions.closeChildWindow();
-  Services.GuestCamService.actions.stop();
-}
-
 /** The room, and what the guests get of the user. */
 export function SettingsPane() {
   const controller = useGuestCam();
@@ -98,7 +98,7 @@ export function SettingsPane() {
       {view.joinAsGuest ? <HostConnection /> : <Invitation />}
       {view.isSending && !view.joinAsGuest && (
         <InputWrapper>
-          <Button danger onClick={stopRoom}>
+          <Button danger onClick={closingWindow(() => actions.stop())}>
             {$t('Stop Pairview')}
           </Button>
         </InputWrapper>
