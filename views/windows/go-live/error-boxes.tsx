@@ -89,7 +89,7 @@ export function PlatformRequestError(props: ErrorProps & PlatformProps & { messa
     >
       <p>
         <Translate message={$t('prepopulateStreamSettingsError')}>
-          <TextLink slot="fetchAgainLink" onClick={() => settings.prepopulate()} />
+          <TextLink slot="fetchAgainLink" onClick={() => settings.fetchAgain()} />
           <TextLink slot="justGoLiveLink" onClick={justGoLive} />
         </Translate>
       </p>

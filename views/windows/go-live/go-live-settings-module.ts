@@ -77,6 +77,13 @@ export class GoLiveSettingsModule {
     });
   }
 
+  /** While a stream runs, only the window that updates it has a use for the answers. */
+  fetchAgain() {
+    if (this.state.isStreaming && !this.isUpdateMode) {
+      Services.StreamingService.actions.showEditStream();
+    } else void this.prepopulate();
+  }
+
   /** Else the stream would lose its title, and miss the broadcast that was scheduled. */
   handOver() {
     handedOver = { earlier: this, wasDualOutputMode: this.state.isDualOutputMode };
