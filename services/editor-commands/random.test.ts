@@ -1,6 +1,5 @@
 import { mkdirSync, writeFileSync } from 'node:fs';
 import { join } from 'node:path';
-import { setImmediate } from 'node:timers/promises';
 import type { HotkeysService } from 'services/hotkeys';
 import type { Scene } from 'services/scenes';
 import { findDifferences } from 'services/scenes/consistency.fixture';
@@ -324,8 +323,8 @@ test.each([false, true])(
       const at = () => `with SEED=${seed}, after ${steps.slice(-6).join(', ')}`;
       takeBatches();
       try {
+        // An undo or a redo isn't waited for: the next request can be there already.
         await step();
-        await setImmediate(); // for an undo or a redo that takes its time
       } catch (error) {
         throw new Error(`A step failed ${at()}`, { cause: error });
       }
@@ -337,7 +336,6 @@ test.each([false, true])(
     }
     while (current > 0) {
       undo();
-      await setImmediate();
       expect(await describeScenes(), `with SEED=${seed}, at entry ${current}`).toEqual(
         states[current],
       );

@@ -11,11 +11,11 @@ export abstract class AddNodesCommand extends Command {
 
   protected abstract selectAdded(): Selection;
 
-  override async redo() {
-    await this.bringBack?.();
+  override redo() {
+    this.bringBack?.();
   }
 
-  async rollback() {
-    this.bringBack = await removeNodes([this.selectAdded()]);
+  rollback() {
+    this.bringBack = removeNodes([this.selectAdded()]);
   }
 }

@@ -61,20 +61,20 @@ export class CreateSceneCommand extends Command {
     return sceneId;
   }
 
-  async rollback() {
+  rollback() {
     // Before the scene goes: sources go with the last item that shows them.
     this.dissolveGroup?.();
     const { views } = this.scenesService;
     if (views.activeSceneId === this.sceneId) views.getScene(this.previousSceneId)?.makeActive();
     this.removal = views.getScene(this.sceneId) ? new RemoveSceneCommand(this.sceneId) : undefined;
-    await this.removal?.execute();
+    this.removal?.redo();
   }
 
   /** The scene returns with all that it held: what is pasted from elsewhere is in no history. */
-  override async redo() {
+  override redo() {
     if (!this.removal) return this.execute();
     this.previousSceneId = this.scenesService.views.activeSceneId;
-    await this.removal.rollback();
+    this.removal.rollback();
     if (this.group) this.dissolveGroup = this.replaceByScene(this.group);
     return this.sceneId;
   }

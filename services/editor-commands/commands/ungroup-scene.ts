@@ -32,11 +32,11 @@ export class UngroupSceneCommand extends Command {
     const { scene, content } = this;
     addNodes(scene, content);
     scene.placeBefore(content, this.item.id);
-    this.bringBack = await removeNodes([this.item.getSelection()]);
+    this.bringBack = removeNodes([this.item.getSelection()]);
   }
 
-  async rollback() {
-    await this.bringBack?.();
+  rollback() {
+    this.bringBack?.();
     this.scene.removeNodes(this.content);
   }
 }
