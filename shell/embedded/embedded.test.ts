@@ -281,6 +281,13 @@ describe('on a display', () => {
     const page = await showPage();
     await screen.at(300, 400).toBe(siteColor);
     await screen.at(500, 400).toBe(hostColor);
+    // It comes back while the dialog keeps the keys.
+    host.host.setCovers([{ x: 100, y: 100, width: 400, height: 300 }]);
+    await screen.at(300, 400).toBe(hostColor);
+    host.host.setCovers([]);
+    await screen.at(300, 400).toBe(siteColor);
+    await sleep(300);
+    await screen.at(500, 400).toBe(hostColor);
     // Of the host, of its page, and of the host again.
     for (const [x, y, focused] of [
       [150, 150, () => host.state.focused],
