@@ -294,6 +294,24 @@ test('what is done to a removed source while it is still live goes with it', asy
   expect([tree(), editor.state.undoMetadata.length]).toEqual(['', 5]);
 });
 
+test('a device that is chosen anew or switched off in the settings ends no history', async () => {
+  const { sources } = studio;
+  const choose = () =>
+    sources.createSource('Mic', 'wasapi_input_capture', {}, { channel: 3 })!.sourceId;
+  editor.executeCommand('CreateFolderCommand', scene.id, 'Folder');
+  const removed = choose();
+  await editor.executeCommand('RemoveSourceCommand', removed);
+  const chosen = choose();
+  editor.undo();
+  expect(sources.views.getSourceByChannel(3)?.sourceId).toBe(chosen);
+
+  for (const id of [removed, chosen]) sources.removeSource(id);
+  editor.redo();
+  editor.undo();
+  editor.undo();
+  expect(tree()).toBe('');
+});
+
 /** The engine counts its items on. */
 const withoutEngineIds = (state: unknown) =>
   JSON.parse(JSON.stringify(state), (key, value) => (key === 'obsSceneItemId' ? 0 : value));

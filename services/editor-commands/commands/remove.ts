@@ -113,7 +113,9 @@ export class RemoveSourceCommand extends RemoveCommand {
   }
 
   protected remove() {
-    return removeNodes(selectItemsOf(this.source.sourceId), this.source);
+    // By a redo, the settings can have taken the device away.
+    const named = this.source.isDestroyed() ? undefined : this.source;
+    return removeNodes(selectItemsOf(this.source.sourceId), named);
   }
 }
 
