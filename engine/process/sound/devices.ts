@@ -33,10 +33,11 @@ export class AudioDevices {
   private cards: Listed[] = [];
   private reading: Promise<void> = Promise.resolve();
   private nextReading: Promise<void> | null = null;
-  private hasServerGone = false;
+  /** As its last sign said; null before the first. */
+  private isServerThere: boolean | null = null;
   private nextLook: NodeJS.Timeout | undefined;
   private stopFollowing = followServer(isThere => {
-    this.hasServerGone = !isThere;
+    this.isServerThere = isThere;
     void this.refresh();
   });
 
@@ -110,7 +111,8 @@ export class AudioDevices {
   private async read() {
     const server = await readServerDevices();
     clearTimeout(this.nextLook);
-    if (server === 'busy' || (!server && this.server && !this.hasServerGone)) {
+    const isThere = this.isServerThere ?? this.server !== null;
+    if (server === 'busy' || (!server && isThere)) {
       // Its devices go on meanwhile.
       this.nextLook = setTimeout(() => this.refresh(), againAfterMs).unref();
       return;

@@ -88,6 +88,10 @@ test('a look at the devices that fails ends none of them, and is repeated', asyn
   await sound.lookForDevices();
   await sleep(300);
   expect([microphones(), onAir()]).toEqual([['microphone'], [voice]]);
+  const begun = new SoundSide({}, () => {});
+  const found = vi.fn();
+  begun.onDevices(found);
+  await begun.lookForDevices();
 
   await server.unplugMicrophone();
   await sound.lookForDevices();
@@ -96,6 +100,8 @@ test('a look at the devices that fails ends none of them, and is repeated', asyn
   expect(onAir()).toEqual([]);
   vi.stubEnv('PATH', PATH);
   await eventually(() => expect(microphones()).toEqual([]));
+  await eventually(() => expect(found.mock.lastCall?.[0].outputAudio).not.toEqual([]));
+  begun.close();
 });
 
 test("the desktop's sound follows the default, also after the server was away", async () => {
