@@ -1,5 +1,6 @@
 import { availableParallelism, totalmem } from 'node:os';
 import { defineConfig } from 'vitest/config';
+import { BaseSequencer, type TestSpecification } from 'vitest/node';
 
 /** These keep time with real programs, so few share the processors. Mostly they wait. */
 const timed = '{engine/process,shell}/**/*.test.ts';
@@ -10,11 +11,22 @@ const studiosAtOnce = Math.max(
   1,
   Math.floor(Math.min(4, availableParallelism() / 2.5, totalmem() / 2 ** 31)),
 );
+/** These take longest, and are short: by their sizes others would begin first, and all wait for them at the end. */
+const longFiles = /sources\/(media-source|sources)\.test|runs\/(lifecycle|pauses|new-user)\.run/;
 const slow = { testTimeout: 120_000, hookTimeout: 120_000 };
+
+class LongestFirst extends BaseSequencer {
+  override async sort(files: TestSpecification[]) {
+    const sorted = await super.sort(files);
+    const isLong = ({ moduleId }: TestSpecification) => longFiles.test(moduleId);
+    return [...sorted.filter(isLong), ...sorted.filter(file => !isLong(file))];
+  }
+}
 
 export default defineConfig({
   resolve: { tsconfigPaths: true },
   test: {
+    sequence: { sequencer: LongestFirst },
     expect: { poll: { timeout: 20_000 } },
     // No test reaches the key ring of whoever runs it, nor asks their desktop for anything.
     env: { DBUS_SESSION_BUS_ADDRESS: 'disabled:', WAYLAND_DISPLAY: '' },
