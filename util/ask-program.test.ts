@@ -7,7 +7,9 @@ const shell = (script: string, patienceMs = 20_000) =>
 test('gives what a program prints, or why it failed', async () => {
   expect(String(await shell('cat'))).toBe('question');
   await expect(shell('echo unknown >&2; exit 3')).rejects.toMatchObject({ stderr: 'unknown\n' });
-  await expect(askProgram('no-such-program', [], { patienceMs: 20_000 })).rejects.toThrow('ENOENT');
+  await expect(askProgram('no-such-program', [], { patienceMs: 20_000 })).rejects.toThrow(
+    'no-such-program',
+  );
 });
 
 test.each([
