@@ -47,7 +47,7 @@ export default defineConfig({
         test: {
           name: 'timed',
           include: [timed],
-          maxWorkers: 5,
+          maxWorkers: 4,
           ...slow,
           sequence: { groupOrder: 1 },
         },
