@@ -150,7 +150,11 @@ test('a window is whole while it is covered, over the edge, resized or minimized
 
 test('a capture stays on air while the engine stands still, also one that is minimized', async () => {
   const window = await open({ windowClass: 'Paint', colour: red });
-  capture('screen_capture', { capture_source_list: await window.id() });
+  const capture_source_list = await window.id();
+  // Else the last picture of the test before could be taken for this one's.
+  studio.program(null);
+  await eventually(() => expect(colourAt(80, 45)).toBe(black));
+  capture('screen_capture', { capture_source_list });
   await shows(red);
   for (const isMinimized of [false, true]) {
     if (isMinimized) await window.minimize();
