@@ -25,7 +25,7 @@ beforeEach(async () => {
   studio.dualOutput.convertSingleOutputToDualOutputCollection();
 });
 
-test('folders and groups are made, dissolved and removed on both canvases', async () => {
+test('folders and groups are made, dissolved and removed on both canvases', () => {
   const { b, c } = items;
   editor.executeCommand('CreateFolderCommand', scene.id, 'f', scene.getSelection([b, c]));
   expect(outline(scene)).toBe('A F .B .C a f .b .c');
@@ -38,21 +38,20 @@ test('folders and groups are made, dissolved and removed on both canvases', asyn
   const groupId = editor.executeCommand('CreateSceneCommand', 'g', { groupFromOrigin });
   expect(outline(scene)).toBe('A F .G .C a f .g .c');
   expect(outline(studio.scenes.views.getScene(groupId)!)).toBe('B b');
-  await editor.executeCommand('RemoveSceneCommand', groupId);
+  void editor.executeCommand('RemoveSceneCommand', groupId);
   expect([outline(scene), studio.sources.views.getSource(b.sourceId)]).toEqual([
     'A F .C a f .c',
     null,
   ]);
   editor.undo();
-  await expect.poll(() => editor.state.operationInProgress).toBe(false);
 
-  await editor.executeCommand('UngroupSceneCommand', scene.getItems().at(-2)!.id);
+  editor.executeCommand('UngroupSceneCommand', scene.getItems().at(-2)!.id);
   expect(outline(scene)).toBe('A F .B .C a f .b .c');
   editor.executeCommand('UngroupFolderCommand', scene.id, c.parentId);
   expect(outline(scene)).toBe('A B C a b c');
   editor.undo();
   expect(outline(scene)).toBe('A F .B .C a f .b .c');
-  await editor.executeCommand('RemoveFolderCommand', scene.id, c.parentId);
+  void editor.executeCommand('RemoveFolderCommand', scene.id, c.parentId);
   expect(outline(scene)).toBe('A a');
   expect(editor.state.undoMetadata).toHaveLength(4);
 });

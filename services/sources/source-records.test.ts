@@ -87,20 +87,17 @@ const ways: {
   { way: 'a save and a load', carry: () => studio.collections.load(studio.activeId()) },
   {
     way: 'a removal that is undone',
-    carry: async () => {
-      await editor.executeCommand('RemoveSourceCommand', findFilm().sourceId);
+    carry() {
+      void editor.executeCommand('RemoveSourceCommand', findFilm().sourceId);
       expect(findFilm()).toBeUndefined();
       editor.undo();
-      await expect.poll(() => editor.state.operationInProgress).toBe(false);
     },
   },
   {
     way: 'adding that is undone and redone',
-    carry: async () => {
-      for (const direction of ['undo', 'redo'] as const) {
-        editor[direction]();
-        await expect.poll(() => editor.state.operationInProgress).toBe(false);
-      }
+    carry() {
+      editor.undo();
+      editor.redo();
     },
   },
   {

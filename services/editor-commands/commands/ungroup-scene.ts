@@ -28,7 +28,7 @@ export class UngroupSceneCommand extends Command {
     return $t('Ungroup %{sourceName}', { sourceName: this.item.name });
   }
 
-  async execute() {
+  execute() {
     const { scene, content } = this;
     addNodes(scene, content);
     scene.placeBefore(content, this.item.id);
