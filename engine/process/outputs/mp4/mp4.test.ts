@@ -5,6 +5,7 @@ import { makeFolder } from 'test/helpers/folder';
 import { expect, test } from 'vitest';
 import { findFormat } from '../media-file';
 import { addIndex } from '.';
+import { Table, words } from './boxes';
 
 /** With reordered and missing pictures, and a second sound track that begins late. */
 function record(format: string) {
@@ -77,4 +78,18 @@ test('a file that is torn or already ordinary stays as it is', async () => {
     await expect(addIndex(file)).rejects.toThrow();
     expect(readFileSync(file).equals(before)).toBe(true);
   }
+});
+
+test('a table of many pieces holds each row once', () => {
+  const [places, counts] = [new Table(), new Table()];
+  const rows = Array.from({ length: 20_000 }, (_, row) => row);
+  for (const row of rows) {
+    places.add(row, row * 2, 1);
+    for (let count = 0; count < 3; count++) counts.count(row);
+  }
+  const bodyOf = (table: Table) => Buffer.concat(table.toBox('stsc')).subarray(8);
+  const written = (toRow: (row: number) => number[]) =>
+    words(0, rows.length, ...rows.flatMap(toRow));
+  expect(bodyOf(places).equals(written(row => [row, row * 2, 1]))).toBe(true);
+  expect(bodyOf(counts).equals(written(row => [3, row]))).toBe(true);
 });

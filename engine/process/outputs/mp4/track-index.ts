@@ -76,12 +76,12 @@ export class TrackIndex {
     const sizesDiffer = 0;
     return [
       this.durations.toBox('stts'),
-      ...(this.hasShifts ? [this.shifts.toBox('ctts')] : []),
-      ...(this.keys.rows < this.sizes.rows ? [this.keys.toBox('stss')] : []),
+      this.hasShifts ? this.shifts.toBox('ctts') : [],
+      this.keys.rows < this.sizes.rows ? this.keys.toBox('stss') : [],
       this.chunkLengths.toBox('stsc'),
       this.sizes.toBox('stsz', sizesDiffer),
       this.chunkPlaces.toBox('co64'),
-    ];
+    ].flat();
   }
 
   /** A sample lasts until the next one: a gap between two fragments must not move what follows. */
