@@ -324,29 +324,31 @@ test('a film runs at its finest rate, also when it stands still for a while', as
   expect(video!.framesPerSecond).toBeCloseTo(20, 0);
 });
 
-test.each(['arib-std-b67', 'smpte2084'])('a film in %s has the colours of others', async curve => {
+test.each([
+  { curve: 'arib-std-b67', colour: '0xC83C28', brighter: 0, planes: [91, 104, 192] },
+  { curve: 'smpte2084', colour: '0xC83C28', brighter: 0, planes: [91, 104, 192] },
+  // An orange lamp, four times as bright as white paper.
+  { curve: 'smpte2084', colour: '0xFFA050', brighter: 2, planes: [161, 85, 172] },
+])('a film in $curve has the colours of others, also $brighter stops brighter', async row => {
+  const { curve, colour, brighter, planes } = row;
   const file = join(makeFolder(), 'bright.mkv');
   const toLight = 'zscale=tin=bt709:pin=bt709:min=gbr:rin=full:t=linear:p=bt709:m=gbr:npl=203';
+  const lit = `format=gbrpf32le,exposure=exposure=${brighter}`;
   const toWide = 'zscale=tin=linear:pin=bt709:min=gbr:t=linear:p=bt2020:m=gbr';
   const toCurve = `zscale=tin=linear:pin=bt2020:min=gbr:t=${curve}:p=bt2020:m=bt2020nc:r=limited:npl=203`;
   execFileSync('ffmpeg', [
-    ...['-v', 'error', '-f', 'lavfi', '-i', 'color=0xC83C28:s=64x64:r=5:d=2,format=gbrp'],
-    ...['-vf', `${toLight},format=gbrpf32le,${toWide},${toCurve},format=yuv420p10le`],
+    ...['-v', 'error', '-f', 'lavfi', '-i', `color=${colour}:s=64x64:r=5:d=2,format=gbrp`],
+    ...['-vf', `${toLight},${lit},${toWide},${toCurve},format=yuv420p10le`],
     ...['-color_primaries', 'bt2020', '-color_trc', curve, '-colorspace', 'bt2020nc'],
     ...['-c:v', 'ffv1', file],
   ]);
-  const input = mediaInput({ file: file })!;
+  const input = mediaInput({ file })!;
   const info = { ...(await probeMedia(input)), hasSound: false };
   const command = movieCommand({ ...plain, input, info });
-  const planes = execFileSync('ffmpeg', command, { maxBuffer: 1 << 24, stdio: 'pipe' });
-  // 0xC83C28 in BT.709
-  const [luma, blue, red] = [planes[0], planes[64 * 64], planes[64 * 64 + 32 * 32]];
-  for (const [seen, wanted] of [
-    [luma, 91],
-    [blue, 104],
-    [red, 192],
-  ]) {
-    expect(Math.abs(seen - wanted), `${luma} ${blue} ${red}`).toBeLessThan(12);
+  const bytes = execFileSync('ffmpeg', command, { maxBuffer: 1 << 24, stdio: 'pipe' });
+  const seen = [bytes[0], bytes[64 * 64], bytes[64 * 64 + 32 * 32]];
+  for (const [plane, value] of seen.entries()) {
+    expect(Math.abs(value - planes[plane]), `${seen}`).toBeLessThan(12);
   }
 });
 
