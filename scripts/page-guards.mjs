@@ -60,15 +60,18 @@ async function exportedNames(context, file) {
   return names;
 }
 
+/** A name can be any text, such as the "module.exports" that newer Nodes give each CommonJS module. */
 function guardModule(exported, message) {
-  const names = exported.filter(name => name !== 'default');
+  const guards = exported
+    .filter(name => name !== 'default')
+    .map((name, index) => ({ variable: `$${index}`, name: JSON.stringify(name) }));
   return `
     function guard(name, members = {}) {
       const fail = (_, property) => { throw new Error(${message}); };
       const get = (_, property) => members[property] ?? fail(_, property);
       return new Proxy(class {}, { apply: fail, construct: fail, get, set: fail });
     }
-    ${names.map(name => `const $${name} = /* @__PURE__ */ guard('${name}');`).join('\n')}
-    export { ${names.map(name => `$${name} as ${name}`).join(', ')} };
-    export default /* @__PURE__ */ guard('default', { ${names.map(name => `${name}: $${name}`).join(', ')} });`;
+    ${guards.map(({ variable, name }) => `const ${variable} = /* @__PURE__ */ guard(${name});`).join('\n')}
+    export { ${guards.map(({ variable, name }) => `${variable} as ${name}`).join(', ')} };
+    export default /* @__PURE__ */ guard('default', { ${guards.map(({ variable, name }) => `${name}: ${variable}`).join(', ')} });`;
 }
