@@ -1,6 +1,7 @@
 import { fileURLToPath } from 'node:url';
 import { type AtomName, reply, type XServer } from 'util/desktop/x-server';
 import { Mutex } from 'util/mutex';
+import { timeUntil } from 'util/time';
 import x11, { type XEvent } from 'x11';
 import type { ClipboardContent } from './types';
 
@@ -115,7 +116,7 @@ export class Clipboard {
   private waitFor(isAwaited: (event: XEvent) => boolean, deadline: number) {
     return new Promise<XEvent | null>(resolve => {
       this.onEvent = event => isAwaited(event) && resolve(event);
-      setTimeout(resolve, Math.max(0, deadline - performance.now()), null).unref();
+      setTimeout(resolve, timeUntil(deadline), null).unref();
     });
   }
 }

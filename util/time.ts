@@ -3,6 +3,9 @@ import { startPatience } from './patience';
 export const sleep = (milliseconds: number) =>
   new Promise<void>(resolve => setTimeout(resolve, milliseconds));
 
+/** The milliseconds until that moment of `performance.now()`. Newer Nodes warn of a timer whose time is negative. */
+export const timeUntil = (moment: number) => Math.max(0, moment - performance.now());
+
 /** Rejects when the promise takes longer; what it stands for goes on all the same. */
 export async function within<T>(milliseconds: number, promise: Promise<T>): Promise<T> {
   if (await settlesWithin(milliseconds, promise)) return promise;

@@ -6,7 +6,7 @@ import type { UserService } from 'services/user';
 import { getBuildId } from 'services/utils/build-id';
 import { getEnvironment } from 'util/build-mode';
 import { authorizedHeaders, sendRequest, warnOfFailure } from 'util/requests';
-import { within } from 'util/time';
+import { timeUntil, within } from 'util/time';
 
 const sendingPeriod = 30_000;
 const heartbeatPeriod = 10 * 60_000;
@@ -57,8 +57,8 @@ export class UsageStatisticsService extends Service {
   recordAnalyticsEvent(event: string, value: unknown) {
     this.addToQueue(event, value);
     if (this.timer) return;
-    const pause = this.lastSending + sendingPeriod - performance.now();
-    this.timer = setTimeout(() => void this.sendAnalytics(), Math.max(0, pause)).unref();
+    const pause = timeUntil(this.lastSending + sendingPeriod);
+    this.timer = setTimeout(() => void this.sendAnalytics(), pause).unref();
   }
 
   recordClick(component: string, target: string) {

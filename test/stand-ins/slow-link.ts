@@ -1,5 +1,6 @@
 import { once } from 'node:events';
 import net from 'node:net';
+import { timeUntil } from 'util/time';
 
 /** A way to a port of this machine that carries only so many kilobits a second towards it. */
 export async function startSlowLink(port: number, kilobits: number) {
@@ -14,7 +15,7 @@ export async function startSlowLink(port: number, kilobits: number) {
       client.pause();
       // A timer that came late doesn't slow the link down.
       freeAt = Math.max(freeAt, performance.now() - 100) + (data.length * 8) / kilobits;
-      setTimeout(() => client.resume(), freeAt - performance.now());
+      setTimeout(() => client.resume(), timeUntil(freeAt));
     });
     client.on('close', () => server.end());
   });

@@ -1,4 +1,4 @@
-import { settlesWithin, sleep } from 'util/time';
+import { settlesWithin, sleep, timeUntil } from 'util/time';
 import type { Bitmap } from '../compositor/bitmap';
 import type { Compositor } from '../compositor/compositor';
 import type { EngineTime } from '../parts';
@@ -142,13 +142,13 @@ export class DesktopPicture {
     for (let due = performance.now(); !signal.aborted; ) {
       const before = due;
       due = this.frames.nextAfter(Math.max(due, performance.now()));
-      await sleep(due - leadMs - performance.now());
+      await sleep(timeUntil(due - leadMs));
       const look = Math.min(due - before, longestLookMs);
       this.idleFor += look;
       unseenFor += look;
       const isIdle = this.idleFor > idleMs;
       if (isIdle && due - triedAt < idleMs) continue;
-      await grabber.change(due - leastLeadMs - performance.now());
+      await grabber.change(timeUntil(due - leastLeadMs));
       if (signal.aborted) return;
       // While nothing moves, the pictures that wait are used up.
       if (!isIdle && this.waiting.length > 0 && !grabber.hasChanged) continue;

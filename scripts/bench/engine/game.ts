@@ -1,6 +1,7 @@
 import { createCanvas } from '@napi-rs/canvas';
 import { ProgramWindow } from 'test/helpers/program-window';
 import { randomNumbers } from 'util/random-numbers.fixture';
+import { timeUntil } from 'util/time';
 
 const width = 1920;
 const height = 1080;
@@ -27,9 +28,8 @@ export async function playGame(display: string): Promise<() => void> {
   const draw = (frame: number) => {
     const x = (frame * pixelsAFrame) % period;
     client.CopyArea(landscape, window.number, pen, x, 0, 0, 0, width, height);
-    const elapsed = performance.now() - start;
-    const next = Math.max(frame + 1, Math.floor(elapsed / frameMs));
-    timer = setTimeout(() => draw(next), next * frameMs - elapsed);
+    const next = Math.max(frame + 1, Math.floor((performance.now() - start) / frameMs));
+    timer = setTimeout(() => draw(next), timeUntil(start + next * frameMs));
   };
   draw(0);
   return () => {
