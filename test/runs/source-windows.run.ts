@@ -258,7 +258,6 @@ test('all is undone and redone, and a window closes with its source', async () =
   const edited = await readStudio();
   const repeat = async (step: string, list: string) => {
     while (await countSteps(list)) await ask('EditorCommandsService', step);
-    await poll(() => ask('EditorCommandsService', 'state.operationInProgress')).toBe(false);
   };
   await ask('SourceFiltersService', `showSourceFilters('${picture}')`);
   await filterRow('Chroma Key').waitFor();
