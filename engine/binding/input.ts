@@ -282,11 +282,13 @@ export class Input extends ConfiguredObject implements Recorded {
 
   /** What the engine process found out. The studio is told of it on a later turn. */
   takeReport(report: Omit<SourceSize, 'handle'>) {
+    const { standsIn } = this;
     if (report.lastSize !== undefined) this.lastSize = report.lastSize;
     const { width, height } = this.sizeFromSettings() ?? report;
     const canSound = (this.type.flags & OutputFlag.audio) !== 0;
     const hasSound = canSound && (this.soundFromSettings() ?? report.sound ?? this.hasSound);
-    if (width === this.width && height === this.height && hasSound === this.hasSound) return;
+    const isSameSize = width === this.width && height === this.height;
+    if (isSameSize && hasSound === this.hasSound && standsIn === this.standsIn) return;
     this.pictureSize = { width, height };
     this.hasSound = hasSound;
     this.tellStudio();
@@ -367,8 +369,13 @@ export class Input extends ConfiguredObject implements Recorded {
     if (inputs.find(this.name) !== this) return;
     const flags = this.outputFlags | (this.formVersion % 2 ? OutputFlag.reloadProperties : 0);
     const { name, width, height } = this;
-    const standsIn = this.lastSize === null && { standsIn: true as const };
+    const standsIn = this.standsIn && { standsIn: true as const };
     sourceCallback.report([{ name, width, height, flags, ...standsIn }]);
+  }
+
+  /** What is shown in the place of a capture's first picture. That can be just as large. */
+  private get standsIn() {
+    return this.lastSize === null;
   }
 }
 

@@ -264,8 +264,8 @@ export class SourcesService extends StatefulService<SourcesState> {
     for (const { name: id, width, height, flags, standsIn } of reports) {
       const source = this.views.getSource(id);
       if (!source) continue;
+      this.newCaptures.resize(source, { width, height }, standsIn);
       if (source.width !== width || source.height !== height) {
-        this.newCaptures.resize(source, { width, height }, standsIn);
         this.UPDATE_SOURCE({ id, width, height });
         this.sourceUpdated.next(source.getModel());
       }

@@ -81,6 +81,24 @@ test('a new capture begins no larger than its canvas, and keeps its scale from t
   expect(covers(moved, 3840, 2160)).toEqual([5, 0, 3840, 2160]);
 });
 
+test('a first picture that is as large as what stood in for it is the first all the same', async () => {
+  const scene = studio.scenes.createScene('Games');
+  const [fresh, loaded] = ['Fresh', 'Loaded'].map(name =>
+    scene.createAndAddSource(name, 'game_capture', {}),
+  );
+  studio.sources.newCaptures.delete(loaded.sourceId);
+  const show = async (width: number, height: number, isReal = true) => {
+    for (const item of [fresh, loaded])
+      item.getObsInput().takeReport({ width, height, lastSize: isReal ? { width, height } : null });
+    await new Promise(resolve => setImmediate(resolve));
+  };
+  await show(1920, 1080, false);
+  loaded.fillBox({ area: { size: { x: 960, y: 540 }, filling: 'fit' } }, loaded);
+  await show(1920, 1080);
+  await show(2560, 1440);
+  expect([fresh, loaded].map(item => item.getBoundingRect().width)).toEqual([2560, 1280]);
+});
+
 test('what is muted by force stays so, and remembers what the user wants', () => {
   const source = create('Page', 'browser_source');
   const isMuted = () => [source.muted, source.getObsInput().muted];
