@@ -182,13 +182,13 @@ function convert(row: Row, written: unknown): SettingValue | undefined {
       return withinBounds(row, toNumber(value, Number.NaN));
     case 'OBS_PROPERTY_LIST': {
       const choice = row.choices!().find(([, offered]) => String(offered) === String(value));
-      return choice ? choice[1] : row.keepsAnyValue ? oneLine(value) : undefined;
+      return choice ? choice[1] : row.keepsAnyValue ? String(value) : undefined;
     }
     case 'OBS_INPUT_RESOLUTION_LIST':
       return /^[1-9]\d{0,4}x[1-9]\d{0,4}$/.test(String(value)) ? String(value) : undefined;
     case 'OBS_PROPERTY_EDIT_TEXT':
     case 'OBS_PROPERTY_PATH':
-      return oneLine(value);
+      return String(value);
     default:
       return row.type satisfies never;
   }
@@ -198,8 +198,6 @@ function withinBounds({ bounds }: Row, value: number) {
   if (Number.isNaN(value) || (bounds && (value < bounds[0] || value > bounds[1]))) return undefined;
   return value;
 }
-
-const oneLine = (value: unknown) => String(value).replace(/[\r\n]+/g, ' ');
 
 type Extras = Partial<Omit<Row, 'name' | 'description' | 'type' | 'initial'>>;
 

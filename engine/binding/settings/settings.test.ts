@@ -135,6 +135,8 @@ test('settings are on disk after each change, and secrets in files of their own'
   write('Output', 'Mode', 'Advanced');
   write('Output', 'x264opts', 'a=1 b=2');
   write('Output', 'Recbitrate', 1);
+  const recordings = '/two\nlines\r\u2028=";\\n';
+  write('Output', 'RecFilePath', recordings);
   write('Stream', 'streamType', 'rtmp_custom');
   write('Stream', 'key', 'main key');
   write('Stream', 'authPassword', 'password');
@@ -151,6 +153,7 @@ test('settings are on disk after each change, and secrets in files of their own'
   const before = names.map(read);
   loadSettings();
   expect(names.map(read)).toEqual(before);
+  expect(value('Output', 'RecFilePath')).toBe(recordings);
   expect(value('General', 'SnapDistance')).toBe(12.5);
   expect(NodeObs.OBS_settings_isEnhancedBroadcasting()).toBe(true);
   expect(horizontal.legacySettings).toMatchObject({ baseWidth: 1280, extra: 1 });

@@ -59,7 +59,10 @@ const isValue = (value: unknown): value is SettingValue =>
 
 const toJson = (record: unknown) => `${JSON.stringify(record, null, 2)}\n`;
 
-/** Lines "name=value" under headings. All values are texts; the forms know what they stand for. */
+/**
+ * Lines "name=value" under headings. All values are texts; the forms know what they stand for. One with line
+ * ends, as the name of a folder can have, is JSON in a line "name:=value".
+ */
 export const iniFile = (name: string, owns: StoredFile['owns']): StoredFile => ({
   name,
   owns,
@@ -67,12 +70,14 @@ export const iniFile = (name: string, owns: StoredFile['owns']): StoredFile => (
     Object.fromEntries(
       text
         .split(/\r?\n/)
-        .map(line => /^([^=;#[]+)=(.*)$/.exec(line))
+        .map(line => /^([^=;#[]+?)(:?)=(.*)$/s.exec(line))
         .filter(match => match !== null)
-        .map(([, key, value]) => [key.trim(), value]),
+        .map(([, key, isJson, value]) => [key.trim(), isJson ? JSON.parse(value) : value]),
     ),
   format: settings => {
-    const lines = Object.entries(settings).map(([key, value]) => `${key}=${value}`);
+    const lines = Object.entries(settings).map(([key, value]) =>
+      /[\r\n]/.test(`${value}`) ? `${key}:=${JSON.stringify(value)}` : `${key}=${value}`,
+    );
     return ['[Settings]', ...lines, ''].join('\n');
   },
 });
