@@ -183,6 +183,8 @@ test('a key runs nothing while it is bound, works beside the open page, and surv
   await sendInput(display, 'key XF86ScreenSaver');
   const refusal = "This key can't be a hotkey. Press another one...";
   await eventually(async () => expect(await field('Mute').last().inputValue()).toBe(refusal));
+  // Here it types an "@".
+  await sendInput(display, 'keydown ISO_Level3_Shift key q keyup ISO_Level3_Shift');
   await sendInput(display, 'key F8');
   await eventually(async () => expect(await field('Mute').last().inputValue()).toMatch(/^F8/));
   await field('Mute').last().click();
