@@ -20,6 +20,8 @@ export interface HotkeyAction {
   description(entityId: string): string;
   down(entityId: string): unknown;
   up?(entityId: string): unknown;
+  /** Over once the key is let go. Within a shortcut such as Alt+F4, a bare F4 does nothing else. */
+  lastsWhileHeld?: boolean;
   /** `up` puts something on air, so it takes a key that was really let go. */
   upReveals?: boolean;
   /** What the key would bring about is so already: it does nothing. */
@@ -170,8 +172,14 @@ export const SOURCE_ACTIONS = {
         down: mute,
         up: unmute,
         upReveals: true,
+        lastsWhileHeld: true,
       },
-      PUSH_TO_TALK: { description: () => $t('Push to Talk'), down: unmute, up: mute },
+      PUSH_TO_TALK: {
+        description: () => $t('Push to Talk'),
+        down: unmute,
+        up: mute,
+        lastsWhileHeld: true,
+      },
     },
     { shouldApply: id => getSource(id)?.audio === true },
   ),
@@ -216,12 +224,14 @@ export const SCENE_ITEM_ACTIONS = createTable(
       description: id => $t('Push to Show %{sourcename}', { sourcename: getItem(id)?.name }),
       down: show,
       up: hide,
+      lastsWhileHeld: true,
     },
     PUSH_TO_SOURCE_HIDE: {
       description: id => $t('Push to Hide %{sourcename}', { sourcename: getItem(id)?.name }),
       down: hide,
       up: show,
       upReveals: true,
+      lastsWhileHeld: true,
     },
   },
   { shouldApply: id => getItem(id)?.video === true },
