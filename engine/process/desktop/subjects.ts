@@ -17,8 +17,8 @@ export interface Subject {
   area: Area | null;
   /** Null when it can't be seen just now. */
   fetch(fetcher: PixelFetcher, area: Area): Promise<FetchedPixels | null>;
-  /** Where its corner is on the desktop. */
-  corner(area: Area): Promise<{ x: number; y: number }>;
+  /** Where its corner is on the desktop. Null while the pointer is over something else there. */
+  pointedCorner(area: Area): Promise<{ x: number; y: number } | null>;
 }
 
 export type OpenSubject = (server: XServer) => Promise<Subject>;
@@ -31,7 +31,7 @@ export const screenSubject =
       area: null,
       // Fails while the screens are being changed.
       fetch: (fetcher, area) => fetcher.fetch(server.root, area).catch(() => null),
-      corner: async area => area,
+      pointedCorner: async area => area,
     };
     await followScreens(server, screens => {
       subject.area = findScreen(screens, name) ?? null;
@@ -47,6 +47,8 @@ export const windowSubject =
     const composite = await server.extension('composite');
     const pixmap = client.AllocID();
     let drawnAt = performance.now() + redrawMs;
+    /** Mostly the frame that the window manager has given it. */
+    let parent = 0;
     const subject: Subject = {
       window,
       area: null,
@@ -58,11 +60,14 @@ export const windowSubject =
         const pixels = await fetching;
         return performance.now() < drawnAt ? null : pixels;
       },
-      async corner() {
-        const { destX, destY } = await reply<{ destX: number; destY: number }>(done =>
-          client.TranslateCoordinates(window, server.root, 0, 0, done),
-        );
-        return { x: destX, y: destY };
+      async pointedCorner() {
+        const [{ child }, { destX, destY }] = await Promise.all([
+          reply<{ child: number }>(done => client.QueryPointer(parent, done)),
+          reply<{ destX: number; destY: number }>(done =>
+            client.TranslateCoordinates(window, server.root, 0, 0, done),
+          ),
+        ]);
+        return child === window ? { x: destX, y: destY } : null;
       },
     };
     const measure = ({ width, height, borderWidth }: Omit<Geometry, 'depth'>) => {
@@ -71,12 +76,14 @@ export const windowSubject =
     server.watch(window, x11.eventMask.StructureNotify);
     server.onEvent(event => {
       if (event.name === 'ConfigureNotify') measure(event);
+      if (event.name === 'ReparentNotify') ({ parent } = event);
       if (event.name === 'MapNotify') drawnAt = performance.now() + redrawMs;
       // The next window of that number is another program's.
       if (event.name === 'DestroyNotify') drawnAt = Number.POSITIVE_INFINITY;
     });
     composite.RedirectWindow(window, composite.Redirect.Automatic);
     measure(await reply<Geometry>(done => client.GetGeometry(window, done)));
+    ({ parent } = await reply<{ parent: number }>(done => client.QueryTree(window, done)));
     return subject;
   };
 
