@@ -3,8 +3,10 @@ import { once } from 'node:events';
 import { copyFileSync, existsSync, writeFileSync } from 'node:fs';
 import { join } from 'node:path';
 import { setImmediate as nextTurn } from 'node:timers/promises';
+import { eventually } from 'test/helpers/eventually';
 import { makeFolder } from 'test/helpers/folder';
-import { expect, test } from 'vitest';
+import { makeSilentFolder } from 'test/helpers/silent-folder';
+import { expect, onTestFinished, test, vi } from 'vitest';
 import type { OutputSignalInfo } from '../protocol';
 import { outputCallback } from './callbacks';
 import { removeUnwritten } from './cut-off-files';
@@ -33,6 +35,20 @@ test('an empty recording is removed once nobody can write to it any more', async
   // By now another process has the id.
   expect(await removeUnwritten(file, process.pid)).toBe(true);
   expect(existsSync(file)).toBe(false);
+});
+
+test('what a disk that is away may hold is left to the next run', async () => {
+  const { folder } = makeSilentFolder();
+  vi.useFakeTimers({ toFake: ['setInterval', 'clearInterval'] });
+  onTestFinished(() => void vi.useRealTimers());
+  let isSettled: boolean | undefined;
+  void removeUnwritten(join(folder, 'Recording.mp4'), null).then(answer => {
+    isSettled = answer;
+  });
+  await eventually(() => {
+    vi.advanceTimersByTime(2000);
+    expect(isSettled).toBe(false);
+  });
 });
 
 test('a recording that has taken the name of a cut-off one is announced when it ends, and once', async () => {

@@ -1,11 +1,15 @@
 import { unlinkSync } from 'node:fs';
-import { readFile, stat } from 'node:fs/promises';
+import { readFile } from 'node:fs/promises';
+import { isGone, statUserFile } from 'util/ask-disk';
 import { askProgram, LateAnswer } from 'util/ask-program';
 import { sleep } from 'util/time';
 import { isOutputRunning } from './running-outputs';
 
 /** A writer completes its file as soon as it notices that nothing more comes. */
 const writerEndsWithinMs = 10_000;
+
+/** Its disk may be away for hours, and a file without an index is read through. */
+const measuredWithinMs = 24 * 3_600_000;
 
 /** The length of a recording whose engine is gone, once its writer has ended. Null when nothing of it plays, undefined when the disk is too busy to tell. */
 export async function measureCutOffFile(file: string, writer: number) {
@@ -14,7 +18,7 @@ export async function measureCutOffFile(file: string, writer: number) {
   const command = ['-v', 'error', '-show_entries', 'format=duration', '-of', 'csv=p=0'];
   try {
     const length = await askProgram('ffprobe', [...command, `file:${file}`], {
-      patienceMs: 60_000,
+      patienceMs: measuredWithinMs,
     });
     const durationMs = Math.round(Number(length) * 1000);
     return durationMs > 0 ? durationMs : null;
@@ -29,8 +33,10 @@ export async function measureCutOffFile(file: string, writer: number) {
  */
 export async function removeUnwritten(file: string, writer: number | null): Promise<boolean> {
   if (await isWriting(writer, file)) return false;
-  const { size } = await stat(file).catch(() => ({ size: null }));
-  if (size !== 0) return true;
+  const found = await statUserFile(file).catch(() => null);
+  // A disk that is away hasn't said that it is gone.
+  if (!found) return isGone(file);
+  if (found.size > 0) return true;
   // A new recording can have the same name. None begins between this look and the removal.
   if (isOutputRunning('recording')) return false;
   try {

@@ -20,15 +20,17 @@ const hangIn = (folder: string) => `{
 };`;
 
 /**
- * A folder on a share whose server is gone: no question about what is in it is ever answered. One that would
- * stop this whole process fails instead, and is noted in `blocking`.
+ * A folder on a share whose server is gone: no question about what is in it is answered before `comeBack`. One
+ * that would stop this whole process fails instead, and is noted in `blocking`.
  */
 export function makeSilentFolder() {
   const folder = makeFolder();
   const asked: string[] = [];
   const blocking: string[] = [];
   const restores: (() => void)[] = [];
-  const replace = (module: object, answer: (name: string) => unknown) => {
+  let isAway = true;
+  const unanswered: (() => void)[] = [];
+  const replace = (module: object, answer: (name: string, ask: () => unknown) => unknown) => {
     const functions = module as Functions;
     for (const [name, real] of Object.entries(functions)) {
       if (typeof real !== 'function' || /^[A-Z_]/.test(name)) continue;
@@ -37,13 +39,14 @@ export function makeSilentFolder() {
       });
       functions[name] = function (this: unknown, ...args) {
         const isInside = args.some(arg => typeof arg === 'string' && arg.startsWith(folder));
-        return isInside ? answer(name) : real.apply(this, args);
+        const ask = () => real.apply(this, args);
+        return isAway && isInside ? answer(name, ask) : ask();
       };
     }
   };
-  replace(promises, name => {
+  replace(promises, (name, ask) => {
     asked.push(name);
-    return new Promise(() => {});
+    return new Promise(resolve => unanswered.push(() => resolve(ask())));
   });
   replace(fs, name => {
     if (!name.endsWith('Sync')) return asked.push(name);
@@ -62,5 +65,12 @@ export function makeSilentFolder() {
     threads.Worker = Worker;
     syncBuiltinESMExports();
   });
-  return { folder, asked, blocking };
+  const goAway = () => {
+    isAway = true;
+  };
+  const comeBack = () => {
+    isAway = false;
+    for (const answer of unanswered.splice(0)) answer();
+  };
+  return { folder, asked, blocking, goAway, comeBack };
 }

@@ -58,6 +58,10 @@ export async function reserveFile(
   }
 }
 
+/** Whoever has reserved it won't write to it. */
+export const giveBackFile = (file: string) =>
+  removeEmptyFile(file).finally(() => releaseFile(file));
+
 /** Takes back a reserved file that nothing was written to; says whether it did. */
 export async function removeEmptyFile(file: string): Promise<boolean> {
   const { size } = await stat(file).catch(() => ({ size: -1 }));

@@ -11,7 +11,7 @@ import { type Packet, type PacketFormat, pictureTrack } from './packets';
 import { code, diskFull, diskSilent, type Failure, reasonOfEnd } from './signals';
 
 /** The index of many hours takes a slow disk a while; the file plays at every moment of it. */
-const patiencesForIndex = 10;
+const patiencesForIndex = 2;
 
 interface Format {
   extension: string;

@@ -2,14 +2,11 @@ import type { EngineTime, Tell } from 'engine/process/parts';
 import type { RecordingStart } from 'engine/protocol';
 import { type Disk, DiskWatch, isGone } from './disk-watch';
 import type { Encoders, RunningFeed } from './encoders';
-import { fileName, releaseFile, removeEmptyFile, reserveFile } from './file-names';
+import { fileName, giveBackFile, releaseFile, removeEmptyFile, reserveFile } from './file-names';
 import { withoutFiller } from './filler';
 import { findFormat, MediaFile } from './media-file';
-import { isKeyPicture, type Packet, pictureTrack } from './packets';
+import { isKeyPicture, mostKeptBytes, type Packet, pictureTrack } from './packets';
 import { code, diskFull, diskSilent, type Failure, type Signal, unwritable } from './signals';
-
-/** A disk that is this far behind won't catch up. */
-const mostWaitingBytes = 200e6;
 
 /** A recording, from the command that starts it to its last file. */
 export class Recording {
@@ -27,6 +24,8 @@ export class Recording {
   private previous: MediaFile | null = null;
   /** Finished parts are announced in their order. */
   private announced: Promise<void> = Promise.resolve();
+  /** A disk never took all of a file. The binding announces what is left, once that disk answers. */
+  private hasGivenUp = false;
   /** A file for the next part, and the earliest time that it can begin. */
   private next: { path: string; from: EngineTime } | null = null;
   /** Asked for before the first packet came. */
@@ -123,7 +122,7 @@ export class Recording {
 
     this.splitByRule(current, packet.time);
     if (current.diskFull) this.fail(diskFull);
-    else if (current.waiting > mostWaitingBytes) {
+    else if (current.waiting > mostKeptBytes) {
       this.fail({ code: code.other, error: "The disk can't keep up with the recording" });
     }
   }
@@ -138,7 +137,7 @@ export class Recording {
       format: findFormat(this.request.file.format)!,
       packets: this.feed!.format,
       sound: this.request.audio,
-      patienceMs: this.disk.patienceMs,
+      patienceMs: this.disk.awayMs,
       warn: message => this.tell({ report: 'log', level: 'warn', message }),
     });
     const { closed, writer } = this.current;
@@ -167,11 +166,12 @@ export class Recording {
       this.fail(failure);
       this.failure ??= failure;
     }
-    return failure !== diskSilent && !(await isGone(path)) && !(await removeEmptyFile(path));
+    if (failure === diskSilent) this.hasGivenUp = true;
+    return !this.hasGivenUp && !(await isGone(path)) && !(await removeEmptyFile(path));
   }
 
   private announce({ options: { path }, durationMs }: MediaFile) {
-    this.signal('wrote', { file: path, durationMs });
+    if (!this.hasGivenUp) this.signal('wrote', { file: path, durationMs });
   }
 
   private splitByRule(part: MediaFile, now: EngineTime) {
@@ -201,6 +201,7 @@ export class Recording {
     const extension = findFormat(file.format)!.extension;
     const name = fileName(file, new Date());
     const path = await reserveFile(file.folder, name, extension, overwrite);
+    if (this.finishing) return void (await giveBackFile(path));
     this.tell({ report: 'recording-file-opened', file: path, writer: null });
     this.next = { path, from };
   }
@@ -219,11 +220,12 @@ export class Recording {
     this.failure ??= failure;
     const lost = this.watch.lost.then(() => {
       this.failure ??= diskSilent;
+      this.hasGivenUp = true;
       return null;
     });
     const last = await Promise.race([this.closeFiles(), lost]);
     this.watch.close();
-    this.tell({ report: 'recording-files-closed' });
+    if (!this.hasGivenUp) this.tell({ report: 'recording-files-closed' });
     this.signal('stop', this.failure ?? {});
     if (last) this.announce(last);
     this.settle();
@@ -236,10 +238,7 @@ export class Recording {
     this.current = null;
     const exists = current && (await this.complete(current));
     await this.preparing;
-    if (this.next) {
-      await removeEmptyFile(this.next.path);
-      releaseFile(this.next.path);
-    }
+    if (this.next) await giveBackFile(this.next.path);
     await this.announced;
     return exists ? current : null;
   }

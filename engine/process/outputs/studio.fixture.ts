@@ -21,6 +21,8 @@ interface Signalled {
 export class TestStudio {
   readonly signals: Signalled[] = [];
   readonly log: string[] = [];
+  /** Those that the binding announces when the recording doesn't. */
+  readonly openRecordings = new Set<string>();
   readonly signal: TestSignal;
   readonly outputs: EngineOutputs;
 
@@ -29,6 +31,8 @@ export class TestStudio {
     this.outputs = new EngineOutputs(
       report => {
         if (report.report === 'log') this.log.push(report.message);
+        if (report.report === 'recording-file-opened') this.openRecordings.add(report.file);
+        if (report.report === 'recording-files-closed') this.openRecordings.clear();
         if (report.report !== 'output') return;
         const { info, file } = report;
         const kind = (info.service ?? info.type) as Kind;
