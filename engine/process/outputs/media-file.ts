@@ -13,6 +13,9 @@ import { code, diskFull, diskSilent, type Failure, reasonOfEnd } from './signals
 /** The index of many hours takes a slow disk a while; the file plays at every moment of it. */
 const patiencesForIndex = 2;
 
+/** Half a second or so. */
+const packetsAtOnce = 100;
+
 interface Format {
   extension: string;
   arguments: string[];
@@ -56,11 +59,16 @@ interface MediaFileOptions {
 export class MediaFile {
   readonly from: EngineTime;
   bytes = 0;
+  /** Bytes that the disk has not taken yet. */
+  waiting = 0;
   durationMs = 0;
   /** Settles once the file is closed or given up, with what went wrong. */
   readonly closed: Promise<Failure | null>;
   private command: ChildProcessByStdio<Writable, null, Readable>;
   private numbers: Map<number, number>;
+  private queue: Packet[] = [];
+  private isWriting = false;
+  private hasAll = false;
   private errors = '';
   private patience!: ReturnType<typeof startPatience>;
 
@@ -94,9 +102,10 @@ export class MediaFile {
       const giveUp = () => {
         // A process that hangs in a write may not even end when it is killed.
         this.command.kill('SIGKILL');
+        this.command.stdin.destroy();
         resolve(diskSilent);
       };
-      const isIdle = () => this.waiting === 0 && !this.command.stdin.writableEnded;
+      const isIdle = () => this.waiting === 0 && !this.hasAll;
       this.patience = startPatience(options.patienceMs, giveUp, isIdle);
     }).finally(() => this.patience.end());
 
@@ -117,21 +126,17 @@ export class MediaFile {
     return this.command.pid;
   }
 
-  /** Bytes that the disk has not taken yet. */
-  get waiting() {
-    return this.command.stdin.writableLength;
-  }
-
   get diskFull() {
     return /No space left|quota exceeded/i.test(this.errors);
   }
 
-  write({ track, time, key, data }: Packet) {
-    const number = this.numbers.get(track);
-    if (!number || this.command.stdin.writableEnded) return;
+  write(packet: Packet) {
+    const { track, time, data } = packet;
+    if (!this.numbers.has(track)) return;
     this.bytes += data.length;
-    this.command.stdin.write(blockHeader(number, Math.max(0, time - this.from), data.length, key));
-    this.command.stdin.write(data, () => this.patience.refresh());
+    this.waiting += data.length;
+    this.queue.push(packet);
+    if (!this.isWriting) this.writeNext();
     if (track !== pictureTrack) return;
     const shownUntil = time - this.from + 1000 / this.options.packets.frameRate;
     this.durationMs = Math.max(this.durationMs, Math.round(shownUntil));
@@ -141,7 +146,8 @@ export class MediaFile {
   async end(): Promise<Failure | null> {
     const { path, format, warn, patienceMs } = this.options;
     this.patience.refresh();
-    this.command.stdin.end();
+    this.hasAll = true;
+    if (!this.isWriting) this.writeNext();
     const failure = await this.closed;
     if (failure === diskSilent) return failure;
     const gone = isGone(path);
@@ -154,6 +160,31 @@ export class MediaFile {
       );
     }
     return failure;
+  }
+
+  /**
+   * In steps, also a whole replay, or what a disk has missed while it was away: all at once would hold up the
+   * streams, and give no sign of life before the disk has the last of it.
+   */
+  private writeNext() {
+    const { stdin } = this.command;
+    if (!stdin.writable) this.queue = [];
+    const packets = this.queue.splice(0, packetsAtOnce);
+    this.isWriting = packets.length > 0;
+    if (this.hasAll && !this.isWriting) stdin.end();
+    const onTaken = () => {
+      this.waiting -= packets.reduce((sum, { data }) => sum + data.length, 0);
+      this.patience.refresh();
+      setImmediate(() => this.writeNext());
+    };
+    stdin.cork();
+    for (const packet of packets) {
+      const { track, time, key, data } = packet;
+      const number = this.numbers.get(track)!;
+      stdin.write(blockHeader(number, Math.max(0, time - this.from), data.length, key));
+      stdin.write(data, packet === packets.at(-1) ? onTaken : undefined);
+    }
+    stdin.uncork();
   }
 
   private findFailure(exitCode: number | null, signal: string | null): Failure | null {
