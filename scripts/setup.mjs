@@ -3,53 +3,38 @@ import { spawnSync } from 'node:child_process';
 import { existsSync, readFileSync } from 'node:fs';
 import { delimiter, join } from 'node:path';
 import { fileURLToPath } from 'node:url';
+import { findBrowser } from '../util/find-browser.mjs';
+import { describeMissing, planInstallation } from '../util/system-packages.mjs';
 
 const root = fileURLToPath(new URL('..', import.meta.url));
 
-/** Debian packages by the file that shows they are there: a command, or an absolute path. */
-const packagesToCaptureOnWayland = {
-  'gst-launch-1.0': 'gstreamer1.0-tools',
-  // Their files lie elsewhere on each kind of processor.
-  '/usr/share/doc/gstreamer1.0-plugins-good/copyright': 'gstreamer1.0-plugins-good',
-  '/usr/share/doc/gstreamer1.0-pipewire/copyright': 'gstreamer1.0-pipewire',
-};
-const packagesToStart = {
-  // The sandbox is a package of its own, which only users other than root need.
-  chromium: 'chromium chromium-sandbox',
-  ffmpeg: 'ffmpeg',
-  zenity: 'zenity',
-  'xdg-open': 'xdg-utils',
-  'secret-tool': 'libsecret-tools',
-  pactl: 'pulseaudio-utils',
-  '/usr/share/fonts/truetype/noto/NotoColorEmoji.ttf': 'fonts-noto-color-emoji',
-  ...(process.env.WAYLAND_DISPLAY && packagesToCaptureOnWayland),
-};
-const packagesToTest = {
-  ...packagesToStart,
-  ...packagesToCaptureOnWayland,
-  pipewire: 'pipewire',
-  'pw-dump': 'pipewire-bin',
-  'pipewire-pulse': 'pipewire-pulse',
-  wireplumber: 'wireplumber',
-  Xvfb: 'xvfb',
-  openbox: 'openbox',
-  xcompmgr: 'xcompmgr',
-  xdotool: 'xdotool',
-  xclip: 'xclip',
-  xprop: 'x11-utils',
-  xrandr: 'x11-xserver-utils',
-  pulseaudio: 'pulseaudio',
-  'dbus-daemon': 'dbus-daemon',
-  'dbus-monitor': 'dbus-bin',
-  ps: 'procps',
-  openssl: 'openssl',
-  nginx: 'nginx',
-  '/usr/lib/nginx/modules/ngx_rtmp_module.so': 'libnginx-mod-rtmp',
+const toStart = ['browser', 'x264', 'zenity', 'xdg-open', 'secret-tool', 'pactl'];
+const toCaptureOnWayland = ['gst-launch-1.0', 'multifilesink', 'pipewiresrc'];
+/** A start goes on without them. */
+const goodToHave = ['emojis'];
+const toTest = [
+  ...[...toStart, ...toCaptureOnWayland, ...goodToHave],
+  ...['pipewire', 'pw-dump', 'pipewire-pulse', 'wireplumber', 'pulseaudio'],
+  ...['Xvfb', 'openbox', 'xcompmgr', 'xdotool', 'xclip', 'xprop', 'xrandr'],
+  ...['dbus-daemon', 'dbus-monitor', 'ps', 'openssl', 'nginx', 'nginx-rtmp'],
+];
+
+const ask = (program, ...question) => spawnSync(program, question, { encoding: 'utf8' });
+
+/** How to tell that a part is there and works. Any other is a command. */
+const questions = {
+  browser: hasBrowser,
+  x264: () => / libx264 /.test(ask('ffmpeg', '-hide_banner', '-encoders').stdout),
+  emojis: () => Boolean(ask('fc-list', ':lang=und-zsye', 'family').stdout),
+  // Its `--exists` denies plugins that are older than GStreamer.
+  multifilesink: () => ask('gst-inspect-1.0', 'multifilesink').status === 0,
+  pipewiresrc: () => ask('gst-inspect-1.0', 'pipewiresrc').status === 0,
+  'nginx-rtmp': () => existsSync('/usr/lib/nginx/modules/ngx_rtmp_module.so'),
 };
 
 export function setUp({ forTests = false } = {}) {
   installNpmPackages();
-  installDebianPackages(forTests ? packagesToTest : packagesToStart);
+  installPrograms(forTests ? toTest : partsToStart());
 }
 
 function installNpmPackages() {
@@ -73,30 +58,38 @@ function hasLockedPackages() {
   );
 }
 
-function installDebianPackages(packages) {
-  const missing = Object.entries(packages)
-    .filter(([file]) => !isInstalled(file))
-    .map(([, name]) => name);
-  if (missing.length === 0) return;
+const partsToStart = () =>
+  process.env.WAYLAND_DISPLAY ? [...toStart, ...toCaptureOnWayland] : toStart;
 
+/** `system` is the folder of the system that is looked at. */
+export function findMissing(parts = partsToStart(), system = '/') {
+  return parts.filter(part => !(questions[part]?.(system) ?? isCommand(part)));
+}
+
+function installPrograms(parts) {
+  const missing = findMissing(parts);
+  const wished = findMissing(goodToHave.filter(part => !parts.includes(part)));
+  const all = [...missing, ...wished];
+  if (all.length === 0) return;
+  if (missing.length === 0) {
+    console.log(`${describeMissing(all)}\nThe studio starts without it.`);
+    return;
+  }
+
+  const packages = planInstallation(all)?.aptPackages;
   const isRoot = process.getuid?.() === 0;
-  const install = `apt-get install -y --no-install-recommends ${missing.join(' ')}`;
-  const byHand = missing.includes('nginx')
-    ? `sudo ${install} && sudo systemctl disable --now nginx`
-    : `sudo ${install}`;
-  if (!isInstalled('apt-get')) {
-    fail(`These programs are missing, please install them: ${missing.join(', ')}`);
-  }
-  if (!isRoot && run('sudo', ['-n', 'true'], 'ignore').status !== 0) {
-    fail(`Some programs are missing. Please run this command, then try again:\n\n  ${byHand}`);
-  }
+  const mayInstall = isRoot || run('sudo', ['-n', 'true'], 'ignore').status === 0;
+  if (!packages || !mayInstall) fail(describeMissing(all));
 
-  console.log(`Installing ${missing.join(', ')}`);
-  const script = missing.includes('nginx') ? withoutService('nginx', install) : install;
-  const command = ['sh', '-ec', `export DEBIAN_FRONTEND=noninteractive; apt-get update; ${script}`];
-  const { status } = isRoot ? run(command[0], command.slice(1)) : run('sudo', ['-n', ...command]);
-  if (status !== 0)
-    fail(`The installation failed. Please run this command, then try again:\n\n  ${byHand}`);
+  console.log(`Installing ${packages}`);
+  const install = `apt-get install -y --no-install-recommends ${packages}`;
+  const script = `export DEBIAN_FRONTEND=noninteractive
+    apt-get update
+    ${missing.includes('nginx') ? withoutService('nginx', install) : install}`;
+  if (isRoot) run('sh', ['-c', script]);
+  else run('sudo', ['-n', 'sh', '-c', script]);
+  const left = findMissing(missing);
+  if (left.length > 0) fail(`The installation failed. ${describeMissing(left)}`);
 }
 
 /** Debian starts a service with its package, now and at each boot. The tests start their own. */
@@ -112,10 +105,17 @@ function withoutService(service, install) {
     if [ -d /run/systemd/system ]; then systemctl disable --now ${service}; fi`;
 }
 
-function isInstalled(file) {
-  if (file.startsWith('/')) return existsSync(file);
+function hasBrowser(system) {
+  try {
+    return findBrowser(system) !== undefined;
+  } catch (error) {
+    fail(error.message);
+  }
+}
+
+function isCommand(name) {
   const folders = [...(process.env.PATH ?? '').split(delimiter), '/usr/sbin'];
-  return folders.some(folder => existsSync(join(folder, file)));
+  return folders.some(folder => existsSync(join(folder, name)));
 }
 
 function run(command, args, stdio = 'inherit') {

@@ -1,23 +1,22 @@
 import { type ChildProcess, type StdioOptions, spawn } from 'node:child_process';
 import { EventEmitter, once } from 'node:events';
-import { existsSync } from 'node:fs';
 import { join } from 'node:path';
 import type { Duplex } from 'node:stream';
 import type { ProtocolMapping } from 'devtools-protocol/types/protocol-mapping';
+import { requireBrowser } from './find-browser.mjs';
 import { settlesWithin } from './time';
 
 type Commands = ProtocolMapping.Commands;
 type Events = ProtocolMapping.Events;
 type Parameters<M extends keyof Commands> = Commands[M]['paramsType'];
 
-/** The program itself: the distribution's start script adds flags of its own. */
-const programs = ['/usr/lib/chromium/chromium', '/usr/bin/chromium', '/usr/bin/google-chrome'];
-
 const unusedFeatures = [
   ...['Translate', 'MediaRouter', 'OptimizationHints', 'DialMediaRouteProvider'],
   'AutofillServerCommunication',
   // The lists under an address bar: they are loaded ahead, in a process of their own.
   ...['WebUIOmniboxPopup', 'WebUIOmniboxAimPopup'],
+  // Edge asks for an account first.
+  'msForceBrowserSignIn',
   // It compiles scripts anew at every start, though their code lies in the cache.
   'BackgroundResourceFetch',
 ];
@@ -27,6 +26,7 @@ const commonFlags = [
   '--no-first-run',
   '--no-default-browser-check',
   '--no-service-autorun',
+  '--disable-search-engine-choice-screen',
   '--noerrdialogs',
   '--hide-crash-restore-bubble',
   '--disable-session-crashed-bubble',
@@ -108,9 +108,7 @@ export class BrowserPipe {
 
   constructor({ profileFolder, flags, environment = process.env, mostMessageBytes }: BrowserStart) {
     this.mostMessageBytes = mostMessageBytes ?? Infinity;
-    const program = programs.find(existsSync);
-    if (!program) throw new Error('Chromium was not found. Install the package "chromium".');
-
+    const program = requireBrowser();
     const asRoot = process.getuid?.() === 0 ? ['--no-sandbox'] : [];
     const basics = [`--user-data-dir=${profileFolder}`, ...commonFlags, ...asRoot];
     const env = { ...environment, BREAKPAD_DUMP_LOCATION: dumpFolderOf(profileFolder) };
@@ -133,8 +131,10 @@ export class BrowserPipe {
         this.pages.clear();
         resolve(how);
       };
-      this.process.on('error', error => finish(`Chromium could not be started: ${error.message}`));
-      this.process.on('exit', (code, signal) => finish(`Chromium ended (${signal ?? code})`));
+      this.process.on('error', error =>
+        finish(`The browser could not be started: ${error.message}`),
+      );
+      this.process.on('exit', (code, signal) => finish(`The browser ended (${signal ?? code})`));
     });
     this.on('Target.detachedFromTarget', ({ sessionId }) => this.forgetPage(sessionId));
   }

@@ -1,7 +1,6 @@
 import * as engine from 'obs-api';
 import { build, type Rolldown } from 'vite';
 import { expect, test } from 'vitest';
-// @ts-expect-error The build's scripts have no types.
 import { pageGuards } from '../../scripts/page-guards.mjs';
 
 /** The module as the bundle of the pages holds it. */

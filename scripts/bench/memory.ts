@@ -1,6 +1,8 @@
 import { readFileSync } from 'node:fs';
+import { dirname } from 'node:path';
 import { startDisplay } from 'test/helpers/display';
 import { type RunningProcess, RunningStudio, waitFor } from 'test/helpers/studio';
+import { requireBrowser } from 'util/find-browser.mjs';
 import { sleep } from 'util/time';
 import { isEditorUsable } from './studio/usable-editor';
 
@@ -10,7 +12,7 @@ const parts = {
   worker: /dist\/worker/,
   engine: /dist\/engine/,
   pages: /--type=renderer/,
-  'rest of the browser': /chromium/,
+  'rest of the browser': new RegExp(dirname(requireBrowser())),
 };
 
 /** Memory that several processes share counts once, split between them. */
