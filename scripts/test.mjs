@@ -12,6 +12,23 @@ const passes = (command, ...args) =>
   spawnSync(`${root}/node_modules/.bin/${command}`, args, { cwd: root, stdio: 'inherit' })
     .status === 0;
 
+/** Node's newest with long-term support. The next one has it in October. */
+const newestNode = 26;
+
+/**
+ * One run builds and starts the studio with it. It stays in npm's own cache: a package of this project would take
+ * the place of everybody's Node.
+ */
+function findNewestNode() {
+  const name = `node-linux-${process.arch}@${newestNode}`;
+  const options = ['--yes', '--prefer-offline', '--fetch-retries=1', `--package=${name}`];
+  const { stdout } = spawnSync('npx', [...options, '-c', 'node -p process.execPath'], {
+    encoding: 'utf8',
+    stdio: ['ignore', 'pipe', 'inherit'],
+  });
+  return stdout.trim();
+}
+
 /** More than these are no chance, and would take too long. */
 const mostRepeatedRuns = 4;
 
@@ -21,6 +38,7 @@ const mostRepeatedRuns = 4;
  */
 function passesTests() {
   rmSync(report, { force: true });
+  process.env.NEWEST_NODE = findNewestNode();
   const reporters = ['--reporter=default', '--reporter=./scripts/failed-runs.mjs'];
   if (passes('vitest', 'run', ...reporters, ...process.argv.slice(2))) return true;
 
@@ -42,6 +60,9 @@ const failed = Object.keys(checks).filter(name => {
   return !checks[name]();
 });
 
+if (!process.env.NEWEST_NODE) {
+  console.warn(`NOT TRIED with Node ${newestNode}, which npm could not download`);
+}
 if (failed.length > 0) {
   console.error(`Failed: ${failed.join(', ')}`);
   process.exit(1);

@@ -17,8 +17,7 @@ import type { Area } from 'util/rect';
 import { storedTextPath } from 'util/stored-texts';
 import { sleep } from 'util/time';
 
-const mainModule = fileURLToPath(new URL('../../dist/main/main.js', import.meta.url));
-const starter = fileURLToPath(new URL('../../scripts/start.mjs', import.meta.url));
+export const ownCheckout = fileURLToPath(new URL('../..', import.meta.url));
 
 export interface StudioOptions {
   /** Holds the data of an earlier run; left out, the run has a new folder of its own. */
@@ -32,6 +31,10 @@ export interface StudioOptions {
   locale?: string;
   /** Started by `npm start`'s script, as users do. Its pages have `servicesManager` in place of `sm`. */
   isRelease?: boolean;
+  /** Left out, it is the one that holds the tests. */
+  checkout?: string;
+  /** The Node that runs it. Left out, it is that of the tests. */
+  node?: string;
   /** Of the control API. Left out, the system picks one: a run never answers in the place of another. */
   apiPort?: number;
   /** The studio decides by itself about the first steps. Else the user has been through them. */
@@ -50,10 +53,13 @@ export class RunningStudio {
 
   constructor(options: StudioOptions = {}) {
     const { folder, args = [], environment = withoutDisplay(), locale = 'C.UTF-8' } = options;
+    const { checkout = ownCheckout, node = process.execPath } = options;
     this.folder = folder ?? mkdtempSync(join(tmpdir(), 'tarvo-run-'));
     if (!options.isNewUser) markOnboarded(this.userData);
-    const command = options.isRelease ? [starter, '--inspect-pages'] : [mainModule];
-    this.process = spawn(process.execPath, [...command, ...args], {
+    const [script, ...switches] = options.isRelease
+      ? ['scripts/start.mjs', '--inspect-pages']
+      : ['dist/main/main.js'];
+    this.process = spawn(node, [join(checkout, script), ...switches, ...args], {
       env: {
         ...noHosts,
         ...environment,

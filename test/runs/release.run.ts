@@ -1,13 +1,29 @@
-import { cpSync, readFileSync, writeFileSync } from 'node:fs';
-import { join } from 'node:path';
+import { execFile } from 'node:child_process';
+import { cpSync, readFileSync, symlinkSync, writeFileSync } from 'node:fs';
+import { join, relative } from 'node:path';
+import { promisify } from 'node:util';
 import { type PrivateDisplay, startDisplay } from 'test/helpers/display';
 import { makeFolder } from 'test/helpers/folder';
 import { Preview } from 'test/helpers/preview';
-import { RunningStudio } from 'test/helpers/studio';
+import { ownCheckout, RunningStudio } from 'test/helpers/studio';
 import { afterAll, beforeAll, expect, test } from 'vitest';
 
 let display: PrivateDisplay;
 let studio: RunningStudio;
+
+/** `npm test` names the newest. */
+const node = process.env.NEWEST_NODE || process.execPath;
+
+/** As a fresh clone, which that Node has built. */
+async function buildCheckout() {
+  const checkout = makeFolder();
+  const isSource = (path: string) =>
+    !['.git', 'dist', 'node_modules'].includes(relative(ownCheckout, path));
+  cpSync(ownCheckout, checkout, { recursive: true, filter: isSource });
+  symlinkSync(join(ownCheckout, 'node_modules'), join(checkout, 'node_modules'));
+  await promisify(execFile)(node, ['scripts/build.mjs'], { cwd: checkout });
+  return checkout;
+}
 
 /** Started as users start it, in the data folder of an earlier version whose database lacks a field. */
 beforeAll(async () => {
@@ -19,8 +35,10 @@ beforeAll(async () => {
   delete database.tables.CustomizationState[0].pinnedStatistics;
   writeFileSync(file, JSON.stringify(database));
 
+  const checkout = await buildCheckout();
   display = await startDisplay();
-  studio = new RunningStudio({ folder, environment: display.environment, isRelease: true });
+  const { environment } = display;
+  studio = new RunningStudio({ folder, environment, isRelease: true, checkout, node });
   await Preview.find(studio);
 });
 
@@ -38,6 +56,8 @@ test('the data of an earlier version keep their theme, and gain what they lack',
   expect(await page.locator('.night-theme').count()).toBe(0);
   expect(await read('CustomizationService', 'state.pinnedStatistics.cpu')).toBe(false);
   expect(studio.log).not.toContain('[error]');
+  // So newer Nodes begin what they have to say about a program.
+  expect(studio.output).not.toContain('(node:');
 });
 
 test('users get nothing that is meant for developers', async () => {
