@@ -94,7 +94,7 @@ test.each<[name: string, release: string, there: string[], told: string | null, 
     'openSUSE',
     'ID="opensuse-tumbleweed"\nID_LIKE="opensuse suse"\n',
     ['xdg-open', 'pactl'],
-    'sudo zypper install opi && opi codecs && sudo zypper install chromium ffmpeg zenity /usr/bin/secret-tool',
+    'sudo zypper install opi && opi codecs && sudo zypper install chromium ffmpeg zenity libsecret-tools',
   ],
   [
     'Rocky Linux, which names Fedora and lacks its packages',

@@ -112,11 +112,10 @@ const systems = {
       x264: 'ffmpeg',
       zenity: 'zenity',
       'xdg-open': 'xdg-utils',
-      // A path stands for the package that holds it.
-      'secret-tool': '/usr/bin/secret-tool',
+      'secret-tool': 'libsecret-tools',
       pactl: 'pulseaudio-utils',
       emojis: 'google-noto-coloremoji-fonts',
-      'gst-launch-1.0': '/usr/bin/gst-launch-1.0',
+      'gst-launch-1.0': 'gstreamer-utils',
       multifilesink: 'gstreamer-plugins-good',
       pipewiresrc: 'gstreamer-plugin-pipewire',
     },
