@@ -12,7 +12,8 @@ const studiosAtOnce = Math.max(
   Math.floor(Math.min(4, availableParallelism() / 2.5, totalmem() / 2 ** 31)),
 );
 /** These take longest, and are short: by their sizes others would begin first, and all wait for them at the end. */
-const longFiles = /sources\/(media-source|sources)\.test|runs\/(lifecycle|pauses|new-user|release)\.run/;
+const longFiles =
+  /sources\/(media-source|sources)\.test|runs\/(lifecycle|pauses|new-user|release)\.run/;
 const slow = { testTimeout: 120_000, hookTimeout: 120_000 };
 
 class LongestFirst extends BaseSequencer {
