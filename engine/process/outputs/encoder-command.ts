@@ -31,6 +31,13 @@ const scalerOf = ({ scaleType = -1 }: EncoderSettings) => scalers[scaleType] ?? 
 
 const colours = 'in_color_matrix=bt709:out_color_matrix=bt709:in_range=tv:out_range=tv';
 
+/**
+ * Key frames at even distances in time: files and new viewers begin at them. Each is the first picture of its
+ * stretch, so those that a gap would have had are not made up for.
+ */
+const beginsStretch = (seconds: number) =>
+  `not(eq(floor(t/${seconds}),floor(prev_forced_t/${seconds})))`;
+
 function pictureArguments(picture: EncoderPicture): string[] {
   const { settings, frameRate } = picture;
   const { width, height } = encodedSize(settings);
@@ -55,8 +62,7 @@ function pictureArguments(picture: EncoderPicture): string[] {
     ...(filters.length > 0 ? ['-vf', filters.join(',')] : []),
     ...['-colorspace', 'bt709', '-color_primaries', 'bt709', '-color_trc', 'bt709'],
     ...['-color_range', 'tv', ...codec.arguments(settings)],
-    // key frames at even distances in time: files and new viewers begin at them
-    ...['-force_key_frames', `expr:gte(t,n_forced*${seconds})`],
+    ...['-force_key_frames', `expr:${beginsStretch(seconds)}`],
     ...['-g', `${Math.ceil((seconds * frameRate.numerator) / frameRate.denominator)}`],
   ];
 }
