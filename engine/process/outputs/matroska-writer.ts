@@ -87,6 +87,8 @@ export function matroskaHeader(tracks: Track[]): Buffer {
       integer(0xd7, index + 1),
       integer(0x73c5, index + 1),
       integer(0x9c, 0),
+      // The one to play unless the user chooses. Of an mp4 or mov, some players play all that are marked so.
+      integer(0x88, tracks.findIndex(({ kind }) => kind === track.kind) === index ? 1 : 0),
       ...(track.kind === 'picture' ? pictureEntry(track) : soundEntry(track)),
     ),
   );

@@ -28,6 +28,13 @@ const readTags = (file: string) =>
     encoding: 'utf8',
   });
 
+/** Whether each sound track is the one to play. */
+const readMarks = (file: string) => {
+  const entries = ['-select_streams', 'a', '-show_entries', 'stream_disposition=default'];
+  const command = ['-v', 'error', ...entries, '-of', 'csv=p=0', file];
+  return execFileSync('ffprobe', command, { encoding: 'utf8' }).trim();
+};
+
 describe.concurrent('a recording', () => {
   test.each(['mp4', 'mkv', 'mov', 'flv', 'ts'])('as %s is complete', async format => {
     const studio = new TestStudio();
@@ -88,6 +95,7 @@ describe.concurrent('a recording', () => {
       'one name (3).mp4',
     ]);
     expect(await readdir(path.join(folder, 'parts'))).toHaveLength(files.length);
+    expect(readMarks(files[0])).toBe('1\n0');
 
     const parts = await Promise.all(files.map(file => inspect(file, 1)));
     const all = parts.flatMap(({ counts }) => counts);
