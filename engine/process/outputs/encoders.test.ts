@@ -92,11 +92,6 @@ test('a sound track whose bitrate has changed is encoded anew for who joins then
   signal.close();
 
   const [low, high] = outputs.map(({ sound }) => Math.max(...sound.map(({ data }) => data.length)));
-  console.log(
-    low,
-    high,
-    outputs.map(o => o.sound.length),
-  );
   expect(high).toBeGreaterThan(low * 2);
   const times = outputs[1].sound.map(({ time }) => time);
   expect(new Set(times).size).toBe(times.length);
