@@ -10,6 +10,7 @@ import { sleep } from 'util/time';
 import { afterAll, afterEach, beforeAll, beforeEach, describe, expect, test, vi } from 'vitest';
 import { context } from '../pictures/records.fixture';
 import { pixelAt, type SentPicture, TestStudio } from '../pictures/studio.fixture';
+import { Placeholders } from './placeholders';
 
 const [red, green, blue, black, placeholder] = [0xff0000, 0x00ff00, 0x0000ff, 0, 0x17242d];
 
@@ -290,7 +291,20 @@ test('a game is taken when it is active and kept; hotkeys take any window and le
   await shows(green);
   expect(seen).not.toContain(red);
 
-  press('HOTKEY_STOP');
+  // It is back for less time than its next picture takes, and what stands in for it takes some too.
+  const { hold } = Placeholders.prototype;
+  const slowly = vi.spyOn(Placeholders.prototype, 'hold').mockImplementation(async function (
+    this: Placeholders,
+    ...what
+  ) {
+    await sleep(200);
+    return hold.apply(this, what);
+  });
+  seen.clear();
+  for (const hotkey of ['HOTKEY_STOP', 'HOTKEY_START', 'HOTKEY_STOP']) press(hotkey);
+  await shows(placeholder);
+  slowly.mockRestore();
+  expect(seen).not.toContain(black);
   second.setTitle('Check');
   await staysAt(placeholder);
   await plain.activate();
