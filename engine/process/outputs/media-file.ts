@@ -6,7 +6,7 @@ import { startPatience } from 'util/patience';
 import { settlesWithin, within } from 'util/time';
 import { fileGone, isGone } from './disk-watch';
 import { blockHeader, matroskaHeader } from './matroska-writer';
-import { addIndex } from './mp4';
+import { MovieIndex } from './mp4';
 import { type Packet, type PacketFormat, pictureTrack } from './packets';
 import { code, diskFull, diskSilent, type Failure, reasonOfEnd } from './signals';
 
@@ -15,6 +15,9 @@ const patiencesForIndex = 2;
 
 /** Half a second or so. */
 const packetsAtOnce = 100;
+
+/** Before so many are taken, a file that is to be replaced may still be the old one. */
+const bytesToIndex = 20e6;
 
 interface Format {
   extension: string;
@@ -69,6 +72,8 @@ export class MediaFile {
   private queue: Packet[] = [];
   private isWriting = false;
   private hasAll = false;
+  private index: MovieIndex;
+  private indexedBytes = 0;
   private errors = '';
   private patience!: ReturnType<typeof startPatience>;
 
@@ -76,6 +81,7 @@ export class MediaFile {
     const { sound, format } = options;
     const { width, height, frameRate, configurations } = options.packets;
     this.from = options.from;
+    this.index = new MovieIndex(options.path);
     this.numbers = new Map([[pictureTrack, 1]]);
     for (const [index, { track }] of sound.entries()) this.numbers.set(track, index + 2);
 
@@ -154,8 +160,8 @@ export class MediaFile {
     if (!(await settlesWithin(patienceMs, gone))) return diskSilent;
     if (await gone) return fileGone(path);
     if (format.isFragmented) {
-      const index = addIndex(path, failure !== null);
-      await within(patienceMs * patiencesForIndex, index).catch(error =>
+      const completed = this.index.complete(failure !== null);
+      await within(patienceMs * patiencesForIndex, completed).catch(error =>
         warn(`${path} will be slow to open, since it stays without an index: ${error}`),
       );
     }
@@ -175,6 +181,7 @@ export class MediaFile {
     const onTaken = () => {
       this.waiting -= packets.reduce((sum, { data }) => sum + data.length, 0);
       this.patience.refresh();
+      this.followIndex();
       setImmediate(() => this.writeNext());
     };
     stdin.cork();
@@ -185,6 +192,13 @@ export class MediaFile {
       stdin.write(data, packet === packets.at(-1) ? onTaken : undefined);
     }
     stdin.uncork();
+  }
+
+  private followIndex() {
+    const takenBytes = this.bytes - this.waiting;
+    if (!this.options.format.isFragmented || takenBytes - this.indexedBytes < bytesToIndex) return;
+    this.indexedBytes = takenBytes;
+    this.index.follow();
   }
 
   private findFailure(exitCode: number | null, signal: string | null): Failure | null {

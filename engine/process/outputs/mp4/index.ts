@@ -6,50 +6,94 @@ import { TrackIndex, trackOfFragment } from './track-index';
 /** One read of this length mostly brings a fragment's list of samples and the header of its data. */
 const readAheadBytes = 4096;
 
+/** All fragments of a file up to `place`. */
+interface Found {
+  header: Buffer | null;
+  headerPlace: number;
+  indexes: Map<number, TrackIndex>;
+  /** The list of samples whose data comes next. */
+  list: { body: Buffer; place: number } | null;
+  place: number;
+}
+
+const nothing = (): Found => ({
+  header: null,
+  headerPlace: 0,
+  indexes: new Map(),
+  list: null,
+  place: 0,
+});
+
 /**
- * Turns a finished mp4 or mov of fragments, which a player must read through before it begins, into an
- * ordinary one. No sample moves, and the file plays at every moment: the new header is appended in a
- * box that players skip, and then one small write makes all before it the file's data.
- *
- * Throws for a file that is torn or has no fragments, and on a full disk; the file stays as it was.
- * With `isCutOff`, which a failure while it was written does, what is torn goes from the end first.
+ * Turns an mp4 or mov of fragments, which a player must read through before it begins, into an ordinary one. No
+ * sample moves, and the file plays at every moment: the new header is appended in a box that players skip, and
+ * then one small write makes all before it the file's data.
  */
-export async function addIndex(path: string, isCutOff = false) {
-  const file = await open(path, 'r+');
-  try {
-    const { size } = await file.stat();
-    const { header, headerPlace, indexes, end } = await readFragments(file, size);
-    if (end < size) {
-      if (!isCutOff) throw new Error('The file is torn');
-      await file.truncate(end);
+export class MovieIndex {
+  private found = nothing();
+  private reading: Promise<void> = Promise.resolve();
+
+  constructor(private path: string) {}
+
+  /** Finds what has been written so far: to look for the pieces of many hours at the end takes some disks minutes. */
+  follow() {
+    const read = () => this.withFile('r', (file, size) => readFragments(file, size, this.found));
+    this.reading = this.reading.then(read).catch(() => {
+      this.found = nothing();
+    });
+  }
+
+  /**
+   * Once nothing more is written. Throws for a file that is torn or has no fragments, and on a full disk; the file
+   * stays as it was. With `isCutOff`, which a failure while it was written does, what is torn goes from the end
+   * first.
+   */
+  async complete(isCutOff = false) {
+    await this.reading;
+    await this.withFile('r+', async (file, size) => {
+      const { found } = this;
+      await readFragments(file, size, found);
+      const { header, headerPlace, indexes, list } = found;
+      if (!header || indexes.size === 0) throw new Error('The file has no fragments');
+      const end = list?.place ?? found.place;
+      if (end < size) {
+        if (!isCutOff) throw new Error('The file is torn');
+        await file.truncate(end);
+      }
+      await append(file, end, box('free', completeHeader(header, indexes)));
+      const hasWideLength = 1;
+      const length = end + boxHeaderBytes - headerPlace;
+      const data = Buffer.concat([
+        words(hasWideLength),
+        Buffer.from('mdat'),
+        words(...wide(length)),
+      ]);
+      await file.write(data, 0, data.length, headerPlace);
+    });
+  }
+
+  private async withFile(flags: string, work: (file: FileHandle, size: number) => Promise<void>) {
+    const file = await open(this.path, flags);
+    try {
+      await work(file, (await file.stat()).size);
+    } finally {
+      await file.close();
     }
-    await append(file, end, box('free', completeHeader(header, indexes)));
-    const hasWideLength = 1;
-    const length = end + boxHeaderBytes - headerPlace;
-    const data = Buffer.concat([words(hasWideLength), Buffer.from('mdat'), words(...wide(length))]);
-    await file.write(data, 0, data.length, headerPlace);
-  } finally {
-    await file.close();
   }
 }
 
-/** Up to `end`, behind which there is nothing, or a box or a fragment that isn't whole. */
-async function readFragments(file: FileHandle, size: number) {
+/** Goes on from what was found, up to the end or to a box that isn't whole. */
+async function readFragments(file: FileHandle, size: number, found: Found) {
   const read = readerOf(file);
-  const indexes = new Map<number, TrackIndex>();
-  let header: Buffer | null = null;
-  let headerPlace = 0;
-  /** The list of samples whose data comes next. */
-  let list: { body: Buffer; place: number } | null = null;
-  let place = 0;
-  while (place + boxHeaderBytes <= size) {
+  while (found.place + boxHeaderBytes <= size) {
+    const { place, list, indexes } = found;
     const head = await read(place, boxHeaderBytes);
     const length = head.readUInt32BE(0);
-    if (length < boxHeaderBytes || place + length > size) break;
+    if (length < boxHeaderBytes || place + length > size) return;
     const body = () => read(place + boxHeaderBytes, length - boxHeaderBytes);
     const type = head.toString('latin1', 4);
-    if (type === 'moov') [header, headerPlace] = [await body(), place];
-    if (type === 'moof') list = { body: await body(), place };
+    if (type === 'moov') [found.header, found.headerPlace] = [await body(), place];
+    if (type === 'moof') found.list = { body: await body(), place };
     if (type === 'mdat' && list) {
       for (const fragment of findBoxes(list.body, 'traf')) {
         const track = trackOfFragment(fragment);
@@ -57,12 +101,10 @@ async function readFragments(file: FileHandle, size: number) {
         indexes.set(track, index);
         index.add(fragment, list.place);
       }
-      list = null;
+      found.list = null;
     }
-    place += length;
+    found.place += length;
   }
-  if (!header || indexes.size === 0) throw new Error('The file has no fragments');
-  return { header, headerPlace, indexes, end: list?.place ?? place };
 }
 
 function readerOf(file: FileHandle) {

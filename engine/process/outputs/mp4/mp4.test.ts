@@ -1,10 +1,10 @@
 import { execFileSync } from 'node:child_process';
-import { readFileSync, truncateSync, writeFileSync } from 'node:fs';
+import { appendFileSync, readFileSync, truncateSync, writeFileSync } from 'node:fs';
 import { join } from 'node:path';
 import { makeFolder } from 'test/helpers/folder';
 import { expect, test } from 'vitest';
 import { findFormat } from '../media-file';
-import { addIndex } from '.';
+import { MovieIndex } from '.';
 import { Table, words } from './boxes';
 
 /** With reordered and missing pictures, and a second sound track that begins late. */
@@ -40,7 +40,7 @@ const keyFrames = (file: string) => probe(file, 'packet=flags', '-select_streams
 test.each(['mp4', 'mov'])('an %s keeps every packet at its time', async format => {
   const file = record(format);
   const before = { packets: packets(file), keyFrames: keyFrames(file), bytes: readFileSync(file) };
-  await addIndex(file);
+  await new MovieIndex(file).complete();
 
   expect(probe(file, 'stream=nb_frames', '-select_streams', 'v')).toEqual(['109']);
   expect(Number(probe(file, 'format=duration'))).toBeCloseTo(4, 1);
@@ -63,7 +63,7 @@ test('of a file that a full disk cut off, all that is whole plays', async () => 
   for (const end of [last + 4, last + 100, data, data + 100]) {
     const file = join(makeFolder(), 'cut.mp4');
     writeFileSync(file, bytes.subarray(0, end));
-    await addIndex(file, true);
+    await new MovieIndex(file).complete(true);
     expect(packets(file)).toEqual(wanted);
     expect(probe(file, 'stream=nb_frames', '-select_streams', 'v')).not.toEqual(['N/A']);
   }
@@ -72,12 +72,28 @@ test('of a file that a full disk cut off, all that is whole plays', async () => 
 test('a file that is torn or already ordinary stays as it is', async () => {
   const [torn, ordinary] = [record('mp4'), record('mp4')];
   truncateSync(torn, readFileSync(torn).length - 2000);
-  await addIndex(ordinary);
+  await new MovieIndex(ordinary).complete();
   for (const file of [torn, ordinary]) {
     const before = readFileSync(file);
-    await expect(addIndex(file)).rejects.toThrow();
+    await expect(new MovieIndex(file).complete()).rejects.toThrow();
     expect(readFileSync(file).equals(before)).toBe(true);
   }
+});
+
+test('the index is the same when it follows a file that grows', async () => {
+  const whole = record('mp4');
+  const bytes = readFileSync(whole);
+  await new MovieIndex(whole).complete();
+  const growing = join(makeFolder(), 'growing.mp4');
+  writeFileSync(growing, '');
+  const index = new MovieIndex(growing);
+  for (let at = 0; at < bytes.length; at += 9000) {
+    appendFileSync(growing, bytes.subarray(at, at + 9000));
+    index.follow();
+    await Reflect.get(index, 'reading');
+  }
+  await index.complete();
+  expect(readFileSync(growing).equals(readFileSync(whole))).toBe(true);
 });
 
 test('a table of many pieces holds each row once', () => {
