@@ -184,3 +184,20 @@ test('of a thousand items only the rows in sight exist, and a selection finds it
   await selects('Back');
   expect((await sources.readTitles()).length).toBeLessThan(20);
 });
+
+test('a name runs the way of its own script', async () => {
+  await run(`for (const name of ['\u05de!', 'm!']) scenes.createScene(name)`);
+  const endsOnTheLeft = (name: string) =>
+    run<boolean>(`
+      const title = [...document.querySelectorAll('[id^=title-]')].find(it => it.textContent === '${name}');
+      const [begin, end] = [0, 1].map(at => {
+        const letter = document.createRange();
+        letter.setStart(title.firstChild, at);
+        letter.setEnd(title.firstChild, at + 1);
+        return letter.getBoundingClientRect().x;
+      });
+      return end < begin;
+    `);
+  for (const name of ['\u05de!', 'm!']) await page.getByRole('treeitem', { name }).waitFor();
+  expect([await endsOnTheLeft('\u05de!'), await endsOnTheLeft('m!')]).toEqual([true, false]);
+});

@@ -36,7 +36,7 @@ interface FileInputProps extends InputProps<string>, FileChoice {
 /** The row ties its label to the field, not to the pair. */
 const FieldWithButton = ({ button, ...field }: KitInputProps & { button: ReactNode }) => (
   <Space.Compact block>
-    <Input {...field} spellCheck={false} />
+    <Input {...field} dir="ltr" spellCheck={false} />
     {button}
   </Space.Compact>
 );

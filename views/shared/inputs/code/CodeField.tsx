@@ -53,5 +53,5 @@ export default function CodeField({ lang, value, label = '', readOnly, ...props 
     });
   }, [value]);
 
-  return <div ref={parent} style={{ height: '100%' }} />;
+  return <div ref={parent} dir="ltr" style={{ height: '100%' }} />;
 }
