@@ -20,10 +20,11 @@ export class ShortcutsService extends Service {
   @Inject() private appService!: AppService;
 
   /** By the letter that the key writes, or by its place where that letter isn't Latin. */
-  static getShortcutName({ ctrlKey, shiftKey, altKey, key, code }: KeyStroke): string {
-    const held = [ctrlKey && 'Ctrl', shiftKey && 'Shift', altKey && 'Alt'].filter(Boolean);
+  static getShortcutName(stroke: KeyStroke & { metaKey: boolean }): string {
+    const { ctrlKey, shiftKey, altKey, metaKey, key, code } = stroke;
+    const held = [ctrlKey && 'Ctrl', shiftKey && 'Shift', altKey && 'Alt', metaKey && 'Windows'];
     const name = /^[a-z]$/i.test(key) ? key : code.replace('Key', '');
-    return [...held, name].join('+').toUpperCase();
+    return [...held, name].filter(Boolean).join('+').toUpperCase();
   }
 
   @ExecuteInCurrentWindow()
