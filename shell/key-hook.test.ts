@@ -41,6 +41,7 @@ test.each([
   ['key alt+shift+F5', 'F5+alt+shift down, F5+alt+shift up'],
   ['key shift+v', 'KeyV down, KeyV up'],
   ['key ISO_Level3_Shift+v', 'KeyV down, KeyV up'],
+  ['key alt+Tab key v', 'KeyV down, KeyV up'],
   ['key super+v', 'KeyV down in a shortcut, KeyV up'],
   ['keydown alt keydown v keyup alt keyup v', 'KeyV down in a shortcut, KeyV up'],
   ['keydown ctrl keydown v keyup ctrl keyup v', 'KeyV+ctrl down, KeyV+ctrl up'],
