@@ -19,17 +19,14 @@ const toTest = [
   ...['dbus-daemon', 'dbus-monitor', 'ps', 'openssl', 'nginx', 'nginx-rtmp'],
 ];
 
-const ask = (program, ...question) => spawnSync(program, question, { encoding: 'utf8' });
-
-/** How to tell that a part is there and works. Any other is a command. */
+/** For the shell: how to tell that a part works, where a command of its name says too little. */
 const questions = {
-  browser: hasBrowser,
-  x264: () => / libx264 /.test(ask('ffmpeg', '-hide_banner', '-encoders').stdout),
-  emojis: () => Boolean(ask('fc-list', ':lang=und-zsye', 'family').stdout),
+  x264: 'ffmpeg -hide_banner -encoders | grep " libx264 "',
+  emojis: 'fc-list :lang=und-zsye family | grep .',
   // Its `--exists` denies plugins that are older than GStreamer.
-  multifilesink: () => ask('gst-inspect-1.0', 'multifilesink').status === 0,
-  pipewiresrc: () => ask('gst-inspect-1.0', 'pipewiresrc').status === 0,
-  'nginx-rtmp': () => existsSync('/usr/lib/nginx/modules/ngx_rtmp_module.so'),
+  multifilesink: 'gst-inspect-1.0 multifilesink',
+  pipewiresrc: 'gst-inspect-1.0 pipewiresrc',
+  'nginx-rtmp': 'test -e /usr/lib/nginx/modules/ngx_rtmp_module.so',
 };
 
 export function setUp({ forTests = false } = {}) {
@@ -63,13 +60,23 @@ const partsToStart = () =>
 
 /** `system` is the folder of the system that is looked at. */
 export function findMissing(parts = partsToStart(), system = '/') {
-  return parts.filter(part => !(questions[part]?.(system) ?? isCommand(part)));
+  const working = findWorking(parts.filter(part => part in questions));
+  return parts.filter(part => {
+    if (part === 'browser') return !hasBrowser(system);
+    return !(part in questions ? working.includes(part) : isCommand(part));
+  });
+}
+
+/** Asks all at once: ffmpeg alone takes a tenth of a second to start. */
+function findWorking(parts) {
+  const script = parts.map(part => `(${questions[part]}) >/dev/null 2>&1 && echo ${part} &`);
+  const shell = spawnSync('/bin/sh', ['-c', [...script, 'wait'].join('\n')], { encoding: 'utf8' });
+  return shell.stdout.split('\n');
 }
 
 function installPrograms(parts) {
-  const missing = findMissing(parts);
-  const wished = findMissing(goodToHave.filter(part => !parts.includes(part)));
-  const all = [...missing, ...wished];
+  const all = findMissing([...new Set([...parts, ...goodToHave])]);
+  const missing = all.filter(part => parts.includes(part));
   if (all.length === 0) return;
   if (missing.length === 0) {
     console.log(`${describeMissing(all)}\nThe studio starts without it.`);

@@ -8,6 +8,7 @@ import { findMissing, setUp } from './setup.mjs';
 
 const small = ['zenity', 'xdg-open', 'secret-tool', 'pactl'];
 const answers = {
+  grep: 'exec /usr/bin/grep "$@"',
   ffmpeg: 'echo " V....D libx264   H.264"; echo " V....D libopenh264   H.264"',
   'Fedora ffmpeg': 'echo " V....D libopenh264   H.264"',
   'fc-list': 'echo Twemoji',
@@ -22,7 +23,7 @@ function playSystem(release: string, there: string[]) {
     writeFileSync(join(system, path), text, { mode: 0o755 });
   };
   write('etc/os-release', release);
-  for (const name of there) {
+  for (const name of ['grep', ...there]) {
     const answer = answers[name as keyof typeof answers] ?? '';
     write(name.startsWith('/') ? name : `bin/${name.split(' ').at(-1)}`, `#!/bin/sh\n${answer}`);
   }
