@@ -11,6 +11,8 @@ export interface StreamOptions {
   command: string[];
   /** What it reads from descriptor 0. */
   text?: string;
+  /** The file that it has open as descriptor 4. */
+  file?: string;
   /** Bytes of a picture. Null when the output begins with a line that tells its size. */
   pictureLength: number | null;
 }
@@ -54,9 +56,12 @@ const longestHeader = 4096;
 /** Runs the commands, and reads what they put out, in this thread. */
 export const mediaHere = (memory: WebAssembly.Memory): MediaStreams => ({
   probe: probeMedia,
-  open({ command, text, pictureLength }, events) {
+  open({ command, text, file, pictureLength }, events) {
     const stdin = text ? 'pipe' : 'ignore';
-    const child = spawn('ffmpeg', command, { stdio: [stdin, 'pipe', 'pipe', 'pipe'] });
+    const [program, ...first] = file ? ['sh', '-c', 'exec ffmpeg "$@" 4<"$0"', file] : ['ffmpeg'];
+    const child = spawn(program, [...first, ...command], {
+      stdio: [stdin, 'pipe', 'pipe', 'pipe'],
+    });
     // The command may have ended before it has read all.
     child.stdin?.on('error', () => {}).end(text);
     const pictures = child.stdout as Readable;

@@ -1,7 +1,6 @@
 import { toneMapping } from 'util/tone-mapping';
 import type { Deinterlacing } from '../devices/deinterlacer';
-import { samplesPerMs } from '../sound/samples';
-import { type MediaInput, openInput, quoted } from './media-input';
+import { type MediaInput, openInput } from './media-input';
 import type { MediaInfo, VideoTrack } from './probe';
 
 export interface MovieOptions {
@@ -60,14 +59,13 @@ const keepsRound = (options: MovieOptions) =>
   loopsBySamples(options) && (options.info.seconds ?? Number.POSITIVE_INFINITY) <= longestKeptRound;
 
 /**
- * ffmpeg begins the next round of a film where its sound ends: one with less sound than pictures would
- * repeat only its last moments. The sound of such a film is read apart, and filled up with silence.
+ * ffmpeg puts out silence only when the next sound comes, which is that of the next round. So the sound of a film
+ * with less sound than pictures is read apart, and filled up.
  */
 const fillsSound = ({ input, info, loops }: MovieOptions) =>
   loops &&
   info.video !== null &&
-  info.hasSound &&
-  info.isShortOfSound &&
+  info.shortSoundAt !== undefined &&
   !input.isLive &&
   info.seconds !== null &&
   info.seconds <= longestKeptRound;
@@ -77,48 +75,43 @@ const longestRun = 172_800;
 /** Each takes some memory. */
 const mostRounds = 50_000;
 
-/** ffmpeg doesn't find back to the first picture of a transport stream, so it gets one list of all rounds. */
-const readsRounds = ({ input, info, loops }: MovieOptions) =>
-  loops &&
-  info.video !== null &&
-  info.isTransportStream === true &&
-  !input.isLive &&
-  !input.name.includes('\n');
+/**
+ * ffmpeg doesn't find back to the first picture of a transport stream, and the rounds of pictures without their
+ * sound aren't quite as long as the film. These get one list of all rounds, which says when each begins.
+ */
+const listsRounds = (options: MovieOptions) =>
+  options.loops &&
+  options.info.video !== null &&
+  !options.input.isLive &&
+  (options.info.isTransportStream === true || fillsSound(options));
 
-function listRounds(options: MovieOptions): string | undefined {
-  if (!readsRounds(options)) return;
-  const { input, info } = options;
-  const seconds = info.seconds ? wholeMs(info.seconds) / 1000 : null;
+/** A list opens its file anew for each round. What is on air stays the same when its file is replaced. */
+const heldFile = 'file:/dev/fd/4';
+
+/** Rounds of sound are made of samples. Their pictures must agree with them for hours. */
+const samplesOf = (seconds: number) => Math.round(seconds * 48_000);
+
+function listRounds({ seconds }: MediaInfo): string {
   const count = Math.min(mostRounds, Math.ceil(longestRun / (seconds ?? 1)));
-  const length = seconds ? `duration ${seconds}\n` : '';
-  const round = `file ${quoted(`file:${input.name}`)}\n${length}`;
-  return `ffconcat version 1.0\n${round.repeat(count)}`;
+  const length = seconds ? `duration ${(samplesOf(seconds) / 48_000).toFixed(6)}\n` : '';
+  return `ffconcat version 1.0\n${`file ${heldFile}\n${length}`.repeat(count)}`;
 }
 
+/** It keeps the times of the list. Else the film would begin with its sound, also where that comes later. */
 const roundsInput = [
-  ...['-f', 'concat', '-safe', '0'],
+  ...['-copyts', '-f', 'concat', '-safe', '0'],
   ...['-protocol_whitelist', 'file,pipe', '-i', 'pipe:0'],
 ];
 
-/** Moves each round of pictures to where it would begin if all before it were as long as the film. */
+/** The last picture of a GIF often stays for long. ffmpeg would cut it short in each round. */
 function evenRounds({ seconds, pictureCount }: MediaInfo): string {
-  const isNew = pictureCount ? `gt(N,0)*not(mod(N,${pictureCount}))` : 'lt(PTS,PREV_INPTS)';
   const steps = [
     'if(eq(N,0),st(0,PTS))',
-    `if(${isNew},st(1,ld(1)+1);st(2,ld(0)+ld(1)*${wholeMs(seconds!) / 1000}/TB-PTS))`,
+    `if(gt(N,0)*not(mod(N,${pictureCount})),st(1,ld(1)+1);st(2,ld(0)+ld(1)*${seconds}/TB-PTS))`,
     'PTS+ld(2)',
   ];
   return `setpts='${steps.join(';')}'`;
 }
-
-function filledRounds({ seconds }: MediaInfo): string {
-  const samples = wholeMs(seconds!) * samplesPerMs;
-  const begin = 'aresample=48000:async=1:first_pts=0,aformat=sample_fmts=s16';
-  return `${begin},apad=whole_len=${samples},aloop=loop=-1:size=${samples}`;
-}
-
-/** Sound and pictures must agree on it for hours. */
-const wholeMs = (seconds: number) => Math.round(seconds * 1000);
 
 /** What comes late from a sender is of no use. */
 const openFor = (options: MovieOptions) =>
@@ -131,7 +124,9 @@ const openFor = (options: MovieOptions) =>
 /** What to run, and what that reads. */
 export const movieStream = (options: MovieOptions) => ({
   command: movieCommand(options),
-  text: listRounds(options) ?? openFor(options).text,
+  ...(listsRounds(options)
+    ? { text: listRounds(options.info), file: options.input.name }
+    : { text: openFor(options).text }),
 });
 
 /** Raw pictures go to the command's descriptor 1, raw sound to 3. */
@@ -144,42 +139,35 @@ export function movieCommand(options: MovieOptions): string[] {
   const file = [...reader, ...openFor(options).arguments];
   const place = from > 0 ? ['-ss', from.toFixed(3)] : [];
   const repeats = loops && !keepsRound(options);
-  const rounds = readsRounds(options)
-    ? [...reader, ...roundsInput]
-    : [...(repeats ? ['-stream_loop', '-1'] : []), ...file];
+  const isListed = listsRounds(options);
   const command = ['-v', 'error', '-nostdin'];
   // What a sender said while the studio stood still would be made up for with as many still pictures.
   if (isLiveStream(options)) command.push('-dts_delta_threshold', '3');
   // A loop goes back to where its input begins: the rest of a round needs one of its own.
-  const hasRest = repeats && place.length > 0;
-  if (hasRest) command.push(...place, ...file, ...rounds);
-  else command.push(...place, ...rounds);
-
-  const last = hasRest ? 1 : 0;
+  const hasRest = repeats && !isListed && place.length > 0;
+  if (hasRest) command.push(...place, ...file, '-stream_loop', '-1', ...file);
+  else if (isListed) command.push(...place, ...reader, ...roundsInput);
+  else command.push(...place, ...(repeats ? ['-stream_loop', '-1'] : []), ...file);
   const isFilled = fillsSound(options);
-  if (isFilled) command.push(...file);
+  if (isFilled) command.push('-i', heldFile);
 
-  const kinds = [...(video ? ['v'] : []), ...(hasSound ? ['a'] : [])];
-  const joined = kinds.map(kind => `[${kind}]`).join('');
   const filters: string[] = [];
-  const tracks: Record<string, string> = {};
-  if (isFilled || (loops && video && info.pictureCount && info.seconds)) {
-    filters.push(`[${last}:v:0]${evenRounds(info)}[rounds-v]`);
-    tracks[`${last}:v`] = '[rounds-v]';
+  const last = hasRest ? 1 : 0;
+  const tracks = { v: `[${last}:v:0]`, a: `[${isFilled ? 1 : last}:a:0]` };
+  if (loops && video && info.pictureCount && info.seconds) {
+    filters.push(`${tracks.v}${evenRounds(info)}[rounds]`);
+    tracks.v = '[rounds]';
   }
-  if (isFilled) {
-    filters.push(`[${last}:a:0]anullsink`, `[${last + 1}:a:0]${filledRounds(info)}[rounds-a]`);
-    tracks[`${last}:a`] = '[rounds-a]';
-  }
-  const track = (part: number, kind: string) => tracks[`${part}:${kind}`] ?? `[${part}:${kind}:0]`;
   if (hasRest) {
-    const parts = [0, 1].flatMap(part => kinds.map(kind => track(part, kind)));
+    const kinds = [...(video ? (['v'] as const) : []), ...(hasSound ? (['a'] as const) : [])];
+    const parts = [...kinds.map(kind => `[0:${kind}:0]`), ...kinds.map(kind => tracks[kind])];
     const counts = `v=${video ? 1 : 0}:a=${hasSound ? 1 : 0}`;
+    const joined = kinds.map(kind => `[${kind}]`).join('');
     filters.push(`${parts.join('')}concat=n=2:${counts}${joined}`);
+    for (const kind of kinds) tracks[kind] = `[${kind}]`;
   }
-  const begin = (kind: string) => (hasRest ? `[${kind}]` : track(0, kind));
-  if (video) filters.push(`${begin('v')}${pictureFilters(video, options).join(',')}[picture]`);
-  if (hasSound) filters.push(`${begin('a')}${soundFilters(options).join(',')}[sound]`);
+  if (video) filters.push(`${tracks.v}${pictureFilters(video, options).join(',')}[picture]`);
+  if (hasSound) filters.push(`${tracks.a}${soundFilters(options).join(',')}[sound]`);
   command.push('-filter_complex', filters.join(';'));
   if (video) {
     const format = video.hasAlpha ? 'rgba' : 'yuv420p';
@@ -198,8 +186,8 @@ function fittedSize({ width, height }: VideoTrack): string {
 }
 
 function pictureFilters(video: VideoTrack, options: MovieOptions): string[] {
-  const { speed, deinterlace } = options;
-  const filters: string[] = [];
+  const { speed, deinterlace, from } = options;
+  const filters = listsRounds(options) ? [`setpts=PTS-${from}/TB`] : [];
   if (deinterlace) filters.push(...deinterlaceFilters(deinterlace, video.height));
   if (speed !== 1) filters.push(`setpts=PTS/${speed}`);
   // Even times, from the very beginning: the number of a picture says when it is due.
@@ -227,9 +215,14 @@ function soundFilters(options: MovieOptions): string[] {
   const filters = [`aresample=48000:rematrix_maxval=1${loopsBySamples(options) ? '' : inStep}`];
   // By itself, one channel would come out softer on two.
   if (info.isMono) filters.unshift('pan=stereo|c0=c0|c1=c0');
-  if (keepsRound(options)) {
-    const size = info.padsSound ? Math.round(info.seconds! * 48_000) : mostSamples;
-    filters.push('aformat=sample_fmts=s16', `aloop=loop=-1:size=${size}`);
+  const isFilled = fillsSound(options);
+  if (isFilled) filters.unshift(`asetpts=PTS-STARTPTS+${info.shortSoundAt}/TB`);
+  else if (listsRounds(options)) filters.unshift(`asetpts=PTS-${from}/TB`);
+  if (isFilled || keepsRound(options)) {
+    const size = isFilled || info.padsSound ? samplesOf(info.seconds!) : mostSamples;
+    filters.push('aformat=sample_fmts=s16');
+    if (isFilled) filters.push(`apad=whole_len=${size}`);
+    filters.push(`aloop=loop=-1:size=${size}`);
     if (from > 0) filters.push(`atrim=start=${from}`, 'asetpts=PTS-STARTPTS');
   }
   for (let left = speed; left !== 1; left = left < 0.5 ? left / 0.5 : 1) {

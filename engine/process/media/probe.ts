@@ -23,8 +23,8 @@ export interface MediaInfo {
   video: VideoTrack | null;
   hasSound: boolean;
   isMono?: boolean;
-  /** There is clearly less of it than of the pictures. */
-  isShortOfSound?: boolean;
+  /** Where it begins, in seconds, when there is clearly less of it than of the pictures. */
+  shortSoundAt?: number;
   /** Of a GIF, whose last picture often stays for long: ffmpeg would cut it short in each round. */
   pictureCount?: number;
   /** Null when it isn't known, or never ends. */
@@ -86,7 +86,7 @@ interface ProbedStream {
 
 interface Probed {
   streams?: ProbedStream[];
-  format?: { duration?: string; format_name?: string };
+  format?: { start_time?: string; duration?: string; format_name?: string };
   packets?: { tags?: Record<string, string> }[];
 }
 
@@ -130,13 +130,16 @@ function readProbe({ streams = [], format, packets }: Probed): MediaInfo {
     stream => stream.codec_type === 'video' && !stream.disposition?.attached_pic,
   );
   const sound = streams.find(stream => stream.codec_type === 'audio');
+  const isShort = picture && sound && isShortOfSound(picture, sound);
   const listed = Number(packets?.[0]?.tags?.['lavf.concatdec.duration']) / 1e6;
   return {
     video: picture ? readVideo(picture) : null,
     hasSound: sound !== undefined,
     isMono: sound?.channels === 1,
     pictureCount: Number(picture?.nb_read_packets) || undefined,
-    isShortOfSound: picture && sound && isShortOfSound(picture, sound),
+    shortSoundAt: isShort
+      ? Math.max(0, Number(sound.start_time) - Number(format?.start_time))
+      : undefined,
     seconds: Number(format?.duration) || listed || null,
     padsSound: format?.format_name?.includes('mp4'),
     isTransportStream: format?.format_name === 'mpegts',
