@@ -114,6 +114,28 @@ test.each(['twitter', 'tiktok'] as const)(
   },
 );
 
+test.each([
+  ['twitter', { title: 'Subscribers', chatType: 5 }],
+  ['tiktok', { title: 'Adults', audienceType: '1' }],
+  ['youtube', { title: 'Friends', privacyStatus: 'unlisted' }],
+  ['facebook', { title: 'Family', privacy: { value: 'SELF' } }],
+] as const)(
+  'who may see a stream on %s is also kept for the next start without the window',
+  async (name, choice) => {
+    const { getPlatformService, online, prepareStream, streaming } = await startPlatforms(name);
+    const platform = getPlatformService(name);
+    await platform.prepopulateInfo();
+    const next = () => streaming.views.savedSettings.platforms[name];
+    const end = online.fail(/./, 500);
+    await expect(prepareStream(name, choice)).rejects.toBeDefined();
+    end();
+    expect(next()).toMatchObject(choice);
+    await prepareStream(name);
+    await platform.afterStopStream?.();
+    expect(next()).toMatchObject(choice);
+  },
+);
+
 test('a platform hands out its target, and leaves the engine alone', async () => {
   const { getPlatformService, online, streaming, target } = await startPlatforms('kick');
   const kick = getPlatformService('kick');

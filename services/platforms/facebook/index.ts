@@ -177,6 +177,7 @@ export class FacebookService
     await this.lastReturn;
     const settings = this.getOwnSettings(goLiveSettings);
     if (settings.liveVideoId) this.lendSettings();
+    else this.UPDATE_STREAM_SETTINGS(settings);
     const liveVideo = settings.liveVideoId
       ? await this.startScheduledVideo(settings.liveVideoId, settings)
       : await this.createLiveVideo(settings);

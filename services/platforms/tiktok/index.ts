@@ -296,11 +296,12 @@ export class TikTokService
     if (this.hasTestAccount && this.approved) return this.testBeforeGoLive(goLiveSettings);
     // Also a request that was merely cut off leaves this scope.
     if (this.relog) await this.validatePlatform();
-    const entry = { ...this.getOwnSettings(goLiveSettings), liveScope: this.scope };
-    const settings = this.approved ? { ...entry, ...(await this.createCredentials(entry)) } : entry;
-    const { streamKey: key = '', serverUrl: server = '' } = settings;
+    this.SET_STREAM_SETTINGS({ ...this.getOwnSettings(goLiveSettings), liveScope: this.scope });
+    if (this.approved) {
+      this.UPDATE_STREAM_SETTINGS(await this.createCredentials(this.state.settings));
+    }
+    const { streamKey: key = '', serverUrl: server = '' } = this.state.settings;
     this.setStreamTarget({ streamType: 'rtmp_custom', key, server });
-    this.SET_STREAM_SETTINGS(settings);
     this.setPlatformContext('tiktok');
   }
 

@@ -222,6 +222,7 @@ export class YoutubeService
     this.movedEvent = undefined;
     const settings = this.getOwnSettings(goLiveSettings);
     if (settings.broadcastId) this.lendSettings();
+    else this.UPDATE_STREAM_SETTINGS(settings);
     const broadcast = settings.broadcastId
       ? await this.prepareScheduledBroadcast(settings.broadcastId, settings)
       : await this.createBroadcastForStart(settings);
