@@ -2,7 +2,7 @@ import { EStreamingState } from 'services/streaming/records';
 import type { Fault } from 'test/stand-ins/online-services';
 import { expect, test, vi } from 'vitest';
 import { platformList } from './platform-names';
-import { startPlatforms } from './platforms.fixture';
+import { startPlatforms, startPlatformsWith } from './platforms.fixture';
 
 const online = ['twitch', 'youtube', 'facebook', 'trovo', 'tiktok', 'kick', 'twitter'] as const;
 
@@ -120,7 +120,7 @@ test.each([
   ['youtube', { title: 'Friends', privacyStatus: 'unlisted' }],
   ['facebook', { title: 'Family', privacy: { value: 'SELF' } }],
 ] as const)(
-  'who may see a stream on %s is also kept for the next start without the window',
+  'who may see a stream on %s holds for the next one without the window, also after a restart',
   async (name, choice) => {
     const { getPlatformService, online, prepareStream, streaming } = await startPlatforms(name);
     const platform = getPlatformService(name);
@@ -133,6 +133,11 @@ test.each([
     await prepareStream(name);
     await platform.afterStopStream?.();
     expect(next()).toMatchObject(choice);
+
+    const { storage } = (await import('shell/client/ipc')).getStartRecord();
+    await vi.waitFor(() => expect(JSON.stringify(storage)).toContain(choice.title));
+    const restarted = await startPlatformsWith({ storage: structuredClone(storage) }, name);
+    expect(restarted.streaming.views.savedSettings.platforms[name]).toMatchObject(choice);
   },
 );
 

@@ -98,6 +98,11 @@ export class TikTokService
   /** TikTok doesn't tell. */
   readonly viewersCount = 0;
 
+  override init() {
+    super.init();
+    this.syncSettingsWithLocalStorage();
+  }
+
   get apiBase() {
     return getAddress('tiktokApi', '/v2');
   }
@@ -220,6 +225,12 @@ export class TikTokService
 
   get infoUrl() {
     return this.urlService.getQuillmarchPage('/content-hub/post/how-to-go-live-on-tiktok');
+  }
+
+  /** TikTok tells the rest anew, or gives no name for it. */
+  protected override get lastingSettings() {
+    const { title, audienceType } = this.state.settings;
+    return { title, audienceType };
   }
 
   /** Finds out the scope. */

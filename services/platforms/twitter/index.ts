@@ -60,6 +60,11 @@ export class TwitterPlatformService
   readonly liveDockEnabled = true;
   readonly streamPageUrl = '';
 
+  override init() {
+    super.init();
+    this.syncSettingsWithLocalStorage();
+  }
+
   get apiBase() {
     return getAddress('twitterApi', '/2');
   }
