@@ -66,9 +66,9 @@ export abstract class AccountRecord extends PersistentStatefulService<UserState>
 
   @mutation()
   protected LOGOUT() {
-    const { auth } = this.state;
+    const { auth, userId } = this.state;
     // Who has a QMID, and is still to choose a platform, has set up nothing here.
-    if (auth?.primaryPlatform) this.state.expiredAccounts = listAccounts(auth);
+    if (auth?.primaryPlatform) this.state.expiredAccounts = listAccounts(auth, userId);
     delete this.state.auth;
     delete this.state.userId;
     this.state.loginValidated = false;

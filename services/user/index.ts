@@ -299,7 +299,8 @@ export class UserService extends AccountRecord {
 
   /** As `expiredAccounts` has them. */
   get accounts(): string[] {
-    return this.state.auth ? listAccounts(this.state.auth) : [];
+    const { auth, userId } = this.state;
+    return auth ? listAccounts(auth, userId) : [];
   }
 
   /** Whether those accounts are of who is logged in now. */

@@ -1,7 +1,6 @@
 import { storage } from 'services/core/storage';
 import { getPlatformService } from 'services/platforms';
 import { platformList } from 'services/platforms/platform-names';
-import { isSameUser } from './records';
 
 /** Titles, privacy and the like, by platform. */
 interface SettingsOfUser {
@@ -18,14 +17,19 @@ const storeAll = (users: SettingsOfUser[]) =>
 /** Nobody publishes under the title and with the privacy of the user before, who finds them again. */
 export function putSettingsAway(accounts: string[]) {
   const settings = platformList.map(name => [name, getPlatformService(name).exchangeSettings()]);
-  const others = readAll().filter(user => !isSameUser(user.accounts, accounts));
+  // A channel belongs to its last user. What another one has kept stays with the other accounts.
+  const others = readAll()
+    .map(user => ({ ...user, accounts: user.accounts.filter(one => !accounts.includes(one)) }))
+    .filter(user => user.accounts.length > 0);
   storeAll([...others, { accounts, settings: Object.fromEntries(settings) }]);
 }
 
-export function bringSettingsBack(accounts: string[]) {
+/** With `known`, only what these accounts of the user haven't brought back yet. */
+export function bringSettingsBack(accounts: string[], known: string[] = []) {
   const users = readAll();
-  const own = users.find(user => isSameUser(user.accounts, accounts));
-  if (!own) return;
+  const find = (accounts: string[]) =>
+    accounts.map(one => users.find(user => user.accounts.includes(one))).find(Boolean);
+  const own = find(accounts);
+  if (!own || own === find(known)) return;
   for (const name of platformList) getPlatformService(name).exchangeSettings(own.settings[name]);
-  storeAll(users.filter(user => user !== own));
 }

@@ -79,12 +79,16 @@ export interface UserState {
   createdAt?: number;
 }
 
-/** Where the user is known, each with the id there. Instagram knows nobody. */
-export const listAccounts = ({ platforms, qmid }: UserAuth) => [
+/**
+ * Where the user is known, each with the id there. Channels come last, for they can move to another user.
+ * Instagram knows nobody.
+ */
+export const listAccounts = ({ platforms, qmid }: UserAuth, userId?: number) => [
+  ...(userId ? [`user/${userId}`] : []),
+  ...(qmid ? [`qmid/${qmid.id}`] : []),
   ...Object.values(platforms)
     .filter(({ type }) => type !== 'instagram')
     .map(({ type, id }) => `${type}/${id}`),
-  ...(qmid ? [`qmid/${qmid.id}`] : []),
 ];
 
 /** One account in common is enough: the others can have been linked since, or unlinked. */

@@ -71,7 +71,10 @@ export class Session {
   /** A login that the service ends half-way leaves the scenes as they are. */
   async begin(service: LoginPlatform, auth: UserAuth, isOnStartup: boolean): Promise<AuthResult> {
     const { user } = this;
-    this.admit(listAccounts(auth));
+    const accounts = listAccounts(auth);
+    // Whoever is logged in at a start has never been away, and has the newest settings.
+    const isNewcomer = !isOnStartup && this.admit(accounts);
+    user.FORGET_EXPIRED_ACCOUNTS();
     user.takeRecord(auth);
     user.VALIDATE_LOGIN(true);
     const isCurrent = user.watchAccount();
@@ -82,6 +85,8 @@ export class Session {
       isOnStartup ? settlesWithin(startUpPatience, step) : step.then(() => true);
     const isAnswered = await waitFor(this.refresh(isOnStartup, isCurrent));
     if (!isCurrent()) return isOnStartup ? undefined : givenUp;
+    // The login has named one account, and the service the others.
+    if (isNewcomer) bringSettingsBack(user.accounts, accounts);
 
     const checks = Promise.all([this.validate(service), user.refreshUserInfo()]);
     const [isChecked] = await Promise.all([
@@ -119,16 +124,17 @@ export class Session {
   }
 
   /**
-   * Every login leads here. Whoever comes back after one that has ended by itself finds servers, keys and
-   * destinations as they were, and so does who has entered them without an account. Nobody else does.
+   * Whoever comes back after a login that has ended by itself finds servers, keys and destinations as they
+   * were, and so does who has entered them without an account. Nobody else does. True for somebody else than
+   * the last user.
    */
   private admit(accounts: string[]) {
     const { user } = this;
     if (user.isLoggedIn && !user.isUser(accounts)) user.dropRecord();
-    const { expiredAccounts } = user.state;
-    if (expiredAccounts && !isSameUser(accounts, expiredAccounts)) this.clearForOthers();
-    user.FORGET_EXPIRED_ACCOUNTS();
+    if (user.isLoggedIn || isSameUser(accounts, user.state.expiredAccounts ?? [])) return false;
+    this.clearForOthers();
     bringSettingsBack(accounts);
+    return true;
   }
 
   private clearForOthers() {
