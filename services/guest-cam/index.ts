@@ -87,8 +87,10 @@ export class GuestCamService extends StatefulService<GuestCamState> {
   /** The dialog shows the room, or the source that it still needs. */
   private isRoomShown = false;
   private mayStartAfresh = Promise.resolve();
-  /** Since the line of the visit was lost. */
+  /** While the host of the visit is away. */
   private patience?: ReturnType<typeof startPatience>;
+  /** The host was there in this visit, by the name that the service gives: nobody else makes up for them. */
+  private knowsHost = false;
   /** When the media server was reached last. */
   private sleptBefore = 0;
   /** Of guests who were sent away. */
@@ -139,7 +141,9 @@ export class GuestCamService extends StatefulService<GuestCamState> {
 
   /** Nothing of the user is sent before this. When the room can't be reached, it is asked for again. */
   async setProduceOk() {
-    this.patience?.end();
+    this.stopWaiting();
+    this.notices.forgetEndedVisit();
+    this.knowsHost = this.isHostSeen;
     this.SET_PRODUCE_OK(true);
     await this.enterRoom();
     void this.startProducing();
@@ -207,9 +211,8 @@ export class GuestCamService extends StatefulService<GuestCamState> {
 
   /** With `kick` the room drops the guest, and that stream is never let in again. */
   async disconnectGuest(streamId: string, kick = false) {
-    const guest = this.views.getGuestByStreamId(streamId)?.remoteProducer;
-    const isHost = guest !== undefined && this.isVisited(guest);
-    if (guest) {
+    const wasHostThere = this.isHostThere;
+    if (this.views.getGuestByStreamId(streamId)) {
       if (kick) {
         this.socket?.tellRoom('kick', { streamId });
         this.disconnectedStreamIds.add(streamId);
@@ -218,11 +221,13 @@ export class GuestCamService extends StatefulService<GuestCamState> {
       this.consumer?.removeGuest(streamId);
       this.REMOVE_GUEST(streamId);
     }
-    const isAlone = this.state.guests.length === 0;
-    // A host starts afresh when a guest drops out, who may be back in time to see that.
-    const isOver = (isHost || isAlone) && (kick || this.isDeviceLoaded);
-    if (isOver) this.endVisit();
-    if (isOver || isAlone) await this.reconnect();
+    if (wasHostThere && !this.isHostThere) {
+      if (kick) return this.leaveHost();
+      this.awaitHost();
+    }
+    // A host who comes back would take a fresh line for a departure, and start afresh in turn.
+    const isSending = this.isVisiting && this.producer !== undefined;
+    if (this.state.guests.length === 0 && !isSending) await this.reconnect();
   }
 
   markGuestAsRead(streamId: string) {
@@ -261,6 +266,7 @@ export class GuestCamService extends StatefulService<GuestCamState> {
         this.socket?.tellRoom('kick', { streamId: remoteProducer.streamId });
       }
     }
+    this.notices.forgetEndedVisit();
     this.SET_PRODUCE_OK(false);
     this.SET_JOIN_AS_GUEST(null);
     await this.cleanUpSocketConnection();
@@ -407,6 +413,8 @@ export class GuestCamService extends StatefulService<GuestCamState> {
     const notificationId = this.notices.announceGuest(this.views.sourceId);
     const hidden = { showOnStream: false, hasPicture: false };
     this.ADD_GUEST({ remoteProducer, sourceId, notificationId, ...hidden });
+    this.knowsHost ||= this.isHostSeen;
+    if (this.isHostThere) this.stopWaiting();
     void this.startProducing();
     this.consumer ??= new Consumer(this.views.sourceId);
     this.consumer.addGuest(remoteProducer);
@@ -465,10 +473,19 @@ export class GuestCamService extends StatefulService<GuestCamState> {
     return this.state.produceOk && this.state.joinAsGuestHash !== null;
   }
 
-  /** It is the camera of the visit's host. Some platforms write a name in capitals only where it is shown. */
-  private isVisited({ name, type }: RemoteProducer) {
-    if (!this.isVisiting || type === 'screenshare') return false;
-    return name?.toLowerCase() === this.state.hostName?.toLowerCase();
+  /** The camera of the room's host. Some platforms write a name in capitals only where it is shown. */
+  private get isHostSeen() {
+    const { guests, hostName } = this.state;
+    return guests.some(
+      ({ remoteProducer: { name, type } }) =>
+        type !== 'screenshare' && name?.toLowerCase() === hostName?.toLowerCase(),
+    );
+  }
+
+  /** Of the visit. When the host goes by another name, whoever is there will do. */
+  private get isHostThere() {
+    if (!this.isVisiting) return false;
+    return this.knowsHost ? this.isHostSeen : this.state.guests.length > 0;
   }
 
   /**
@@ -492,18 +509,26 @@ export class GuestCamService extends StatefulService<GuestCamState> {
       this.endVisit();
       return void this.startAfresh();
     }
-    if (this.isVisiting && this.state.guests.length > 0) this.awaitReturn();
     this.dropMedia();
   }
 
-  /** The host may leave while the line is down. Then the user isn't left on camera in an empty room. */
-  private awaitReturn() {
+  /** A lost line comes back, whoever's it was. Else the user isn't left on camera without the host. */
+  private awaitHost() {
     const giveUp = () => {
-      if (this.state.guests.length === 0) this.endVisit();
+      if (this.isVisiting) void this.leaveHost();
     };
     const isLineDown = () => this.isVisiting && !this.isDeviceLoaded;
+    this.patience ??= startPatience(returnLimitMs, giveUp, isLineDown);
+  }
+
+  private stopWaiting() {
     this.patience?.end();
-    this.patience = startPatience(returnLimitMs, giveUp, isLineDown);
+    this.patience = undefined;
+  }
+
+  private leaveHost() {
+    this.endVisit();
+    return this.reconnect();
   }
 
   private async startAfresh() {
@@ -532,6 +557,7 @@ export class GuestCamService extends StatefulService<GuestCamState> {
   }
 
   private dropMedia() {
+    if (this.isHostThere) this.awaitHost();
     this.consumer?.destroy();
     this.consumer = undefined;
     this.dropProducer();

@@ -16,6 +16,8 @@ export class Notices {
   @Inject() private messageBoxesService!: MessageBoxesService;
   @Inject() private notificationsService!: NotificationsService;
 
+  private endedVisit?: number;
+
   /** Once, to users who knew the studio without it. */
   async announceFeature() {
     const { incrementalRolloutService: rollout } = this;
@@ -57,11 +59,17 @@ export class Notices {
   }
 
   tellOfEndedVisit() {
-    this.notificationsService.push({
+    const notification = this.notificationsService.push({
       type: ENotificationType.WARNING,
       message: $t('Your host no longer sees or hears you - click to join again'),
       action: this.openWindow(),
     });
+    this.endedVisit = notification?.id;
+  }
+
+  /** Without the invitation, a click would lead to the user's own room. */
+  forgetEndedVisit() {
+    this.markAsRead(this.endedVisit);
   }
 
   tellOfSleep() {

@@ -73,6 +73,7 @@ export async function startRoom() {
   const rooms = online.guestRooms;
   const [first, second] = [add('mediasoupconnector'), add('mediasoupconnector')];
   const timers = vi.spyOn(globalThis, 'setInterval');
+  const ended = vi.spyOn(globalThis, 'clearInterval');
   const called = (name: string) => calls.filter(call => call.name === name);
   const asked = (type: string) =>
     rooms.requests.filter(request => request.type === type).map(({ data }) => data);
@@ -89,10 +90,14 @@ export async function startRoom() {
     closeConnector: vi.spyOn(studio.obs.NodeObs, 'CloseConnector'),
     /** The next call of that function never ends. */
     stall: (name: string) => stalling.add(name),
-    /** Ends every wait of that length that has begun, by the ten looks that its patience has. */
-    endWaits(length = answerLimitMs) {
-      const waits = timers.mock.calls.filter(([, pause]) => pause === length / 10);
-      for (const [look] of waits) for (let left = 10; left > 0; left--) look();
+    /** Ends every wait of that length that has begun, by the ten looks that its patience has; fewer pass a part. */
+    endWaits(length = answerLimitMs, looks = 10) {
+      const isOver = (index: number) =>
+        ended.mock.calls.some(([timer]) => timer === timers.mock.results[index].value);
+      for (const [index, [look, pause]] of timers.mock.calls.entries()) {
+        if (pause !== length / 10 || isOver(index)) continue;
+        for (let left = looks; left > 0; left--) look();
+      }
     },
     async listen() {
       await guestCam.setProduceOk();
