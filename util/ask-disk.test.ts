@@ -1,6 +1,9 @@
+import { stat } from 'node:fs/promises';
 import { expect, onTestFinished, test, vi } from 'vitest';
-import { askDisk } from './ask-disk';
+import { askDisk, isGone } from './ask-disk';
 import { sleep } from './time';
+
+vi.mock('node:fs/promises', { spy: true });
 
 test('a disk that sleeps is waited for, and one that was given up is asked again after its answer', async () => {
   vi.useFakeTimers();
@@ -24,4 +27,11 @@ test('a disk that sleeps is waited for, and one that was given up is asked again
   const awake = ask(0);
   await vi.advanceTimersByTimeAsync(1);
   expect(await awake).toBe('answered');
+});
+
+test('a file counts as gone only when its disk says so, not when the disk itself fails', async () => {
+  const areGone = () => Promise.all([__filename, `${__filename}/a`, '/none/b'].map(isGone));
+  expect(await areGone()).toEqual([false, true, true]);
+  vi.mocked(stat).mockRejectedValue(Object.assign(new Error(), { code: 'ENOTCONN' }));
+  expect(await areGone()).toEqual([false, false, false]);
 });
