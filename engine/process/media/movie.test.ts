@@ -202,7 +202,8 @@ test('a list of other files plays under its own name alone', async () => {
   for (const path of paths) writeFileSync(path, list);
   const probe = (file: string) => probeMedia(mediaInput({ file })!);
   expect(await probe(paths[0])).toMatchObject({ video: { width: 16 } });
-  await expect(probe(paths[1])).rejects.toThrow('a list of other files');
+  // Newer ones of ffmpeg refuse it themselves.
+  await expect(probe(paths[1])).rejects.toThrow(/a list of other files|Invalid data/);
   await expect(decodePicture(paths[2])).rejects.toThrow('a list of other files');
 });
 

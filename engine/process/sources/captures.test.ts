@@ -4,7 +4,8 @@ import { tmpdir } from 'node:os';
 import { join } from 'node:path';
 import { createCanvas } from '@napi-rs/canvas';
 import { eventually } from 'test/helpers/eventually';
-import { afterAll, beforeAll, expect, test } from 'vitest';
+import { pathWith } from 'test/helpers/path-with';
+import { afterAll, beforeAll, expect, test, vi } from 'vitest';
 import { pixelAt, type SentPicture, TestStudio } from '../pictures/studio.fixture';
 
 const folder = mkdtempSync(join(tmpdir(), 'captures-'));
@@ -14,7 +15,9 @@ let next: () => Promise<SentPicture>;
 beforeAll(async () => {
   const camera = ['-f', 'lavfi', '-i', 'color=blue:s=64x48:r=30'];
   // As a bus answers that has room for one of them only.
-  const crowded = ['-i', join(folder, 'No space left on device')];
+  const crowded = ['-i', 'crowded'];
+  const answer = 'case "$*" in *crowded*) echo No space left on device >&2; exit 1;; esac';
+  vi.stubEnv('PATH', pathWith(folder, 'ffmpeg', answer));
   // A bright bar that moves on between the even rows of each picture and the odd ones.
   const bar = 'color=blue:s=96x48:r=60[a];color=white:s=16x48:r=60[b];[a][b]overlay=mod(n*4\\,80)';
   const interlaced = ['-f', 'lavfi', '-i', `${bar},format=yuv420p,tinterlace=interleave_top`];
@@ -24,6 +27,7 @@ beforeAll(async () => {
 afterAll(async () => {
   await studio.close();
   rmSync(folder, { recursive: true });
+  vi.unstubAllEnvs();
 });
 
 const near = (expected: number[]) =>

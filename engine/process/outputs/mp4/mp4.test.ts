@@ -19,31 +19,32 @@ function record(format: string) {
   return file;
 }
 
-const probe = (file: string, entries: string, ...options: string[]) =>
-  execFileSync(
-    'ffprobe',
-    ['-v', 'error', ...options, '-show_entries', entries, '-of', 'csv=p=0', file],
-    { encoding: 'utf8' },
-  )
-    .split('\n')
-    .filter(Boolean);
+type Entry = Record<string, unknown>;
 
-/** The line of a packet that is skipped at the start comes broken in two. */
+function probe(file: string, ...options: string[]) {
+  const answer = execFileSync('ffprobe', ['-v', 'error', ...options, '-of', 'json', file]);
+  return JSON.parse(String(answer)) as { packets: Entry[]; streams: Entry[]; format: Entry };
+}
+
 const packets = (file: string) =>
-  probe(file, 'packet=stream_index,pts,dts,data_hash', '-show_data_hash', 'md5')
-    .join('\n')
-    .replaceAll(',\n,', ',')
-    .split('\n')
+  probe(file, '-show_packets', '-show_data_hash', 'md5')
+    .packets.map(
+      ({ stream_index, pts, dts, data_hash }) => `${[stream_index, pts, dts, data_hash]}`,
+    )
     .sort();
-const keyFrames = (file: string) => probe(file, 'packet=flags', '-select_streams', 'v');
+const keyFrames = (file: string) =>
+  probe(file, '-show_packets', '-select_streams', 'v').packets.map(({ flags }) => flags);
+/** As its index has them. */
+const pictureCount = (file: string) =>
+  probe(file, '-show_streams', '-select_streams', 'v').streams[0].nb_frames;
 
 test.each(['mp4', 'mov'])('an %s keeps every packet at its time', async format => {
   const file = record(format);
   const before = { packets: packets(file), keyFrames: keyFrames(file), bytes: readFileSync(file) };
   await new MovieIndex(file).complete();
 
-  expect(probe(file, 'stream=nb_frames', '-select_streams', 'v')).toEqual(['109']);
-  expect(Number(probe(file, 'format=duration'))).toBeCloseTo(4, 1);
+  expect(pictureCount(file)).toBe('109');
+  expect(Number(probe(file, '-show_format').format.duration)).toBeCloseTo(4, 1);
   expect(packets(file)).toEqual(before.packets);
   expect(keyFrames(file)).toEqual(before.keyFrames);
 
@@ -65,7 +66,7 @@ test('of a file that a full disk cut off, all that is whole plays', async () => 
     writeFileSync(file, bytes.subarray(0, end));
     await new MovieIndex(file).complete(true);
     expect(packets(file)).toEqual(wanted);
-    expect(probe(file, 'stream=nb_frames', '-select_streams', 'v')).not.toEqual(['N/A']);
+    expect(pictureCount(file)).toBeDefined();
   }
 });
 
