@@ -8,10 +8,16 @@ test('warns once when half an hour is left, however full the disk gets by others
   const onNearlyFull = vi.fn();
   const onFailure = vi.fn();
   const watch = new DiskWatch(
-    { ...realDisk, freeBytes: async () => free },
+    {
+      ...realDisk,
+      async freeBytes() {
+        written += 1e6;
+        return free;
+      },
+    },
     {
       folder: '/videos',
-      writtenBytes: () => (written += 1e6),
+      writtenBytes: () => written,
       currentFile: () => undefined,
       onFailure,
       onNearlyFull,
