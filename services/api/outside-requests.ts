@@ -6,10 +6,15 @@ export const notJson: JsonRpcError = {
     'Make sure that the request is valid json. If request string contains multiple requests, ensure requests are separated by a single newline character LF ( ASCII code 10)',
 };
 
-/** Null for a line that is no JSON. Anything else may still lack what `validateRequest` asks for. */
+/**
+ * Null for a line that is no JSON. Anything else may still lack what `validateRequest` asks for. An id is a text or
+ * a number: of anything else, not every Node could write each depth into the answer.
+ */
 export function parseRequest(line: string): JsonRpcRequest | null {
   try {
-    return JSON.parse(line);
+    const request = JSON.parse(line);
+    if (typeof request?.id === 'object') delete request.id;
+    return request;
   } catch {
     return null;
   }

@@ -82,9 +82,7 @@ export class ExternalApiService extends GuardedApi {
     try {
       return `${this.blankedSecrets.stringify(response)}\n`;
     } catch (error) {
-      // The id is the client's own, and may be the very thing that has no text.
-      const asked = typeof response.id === 'object' ? null : response;
-      const failure = this.jsonrpcService.createError(asked, {
+      const failure = this.jsonrpcService.createError(response, {
         code: JsonRpcErrorCode.INTERNAL_SERVER_ERROR,
         message: String(error),
       });

@@ -249,7 +249,7 @@ test('a websocket without the token can neither break the worker nor fill its me
   }
   await eventually(() =>
     expect(client.responses).toMatchObject([
-      { id: null, error: { code: -32000 } },
+      { id: null, error: { message: ' id is required; params is required;' } },
       { id: null, error: { message: expect.stringContaining('Authorization required') } },
     ]),
   );
