@@ -164,7 +164,7 @@ test('files of another program give the settings that they share, damaged ones t
   await fileWrites.flush();
   writeFileSync(
     join(folder, 'basic.ini'),
-    '\ufeff[Output]\r\nMode=Advanced\r\n\r\n[AdvOut]\r\nRecFormat=mkv\r\nRecTracks=3\r\nunknown=1\r\n',
+    '\ufeff[Output]\r\nMode=Advanced\r\n\r\n[AdvOut]\r\nRecFilePath:="/cut\r\nRecFormat=mkv\r\nRecTracks=3\r\nunknown=1\r\n',
   );
   writeFileSync(join(folder, 'streamEncoder.json'), '{"bitrate": 3500, "preset": "fast"}');
   writeFileSync(join(folder, 'recordEncoder.json'), '{"bitrate": 9500}');

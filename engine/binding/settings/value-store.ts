@@ -72,7 +72,7 @@ export const iniFile = (name: string, owns: StoredFile['owns']): StoredFile => (
         .split(/\r?\n/)
         .map(line => /^([^=;#[]+?)(:?)=(.*)$/s.exec(line))
         .filter(match => match !== null)
-        .map(([, key, isJson, value]) => [key.trim(), isJson ? JSON.parse(value) : value]),
+        .map(([, key, isJson, value]) => [key.trim(), isJson ? readJson(value) : value]),
     ),
   format: settings => {
     const lines = Object.entries(settings).map(([key, value]) =>
@@ -81,6 +81,15 @@ export const iniFile = (name: string, owns: StoredFile['owns']): StoredFile => (
     return ['[Settings]', ...lines, ''].join('\n');
   },
 });
+
+/** A line that was damaged takes no others with it. */
+function readJson(text: string): unknown {
+  try {
+    return JSON.parse(text);
+  } catch {
+    return undefined;
+  }
+}
 
 /** One record; `rename` takes the names that the same settings have in other files of this name. */
 export const jsonFile = (
