@@ -136,13 +136,15 @@ function* findWords(line: string) {
       continue;
     }
     let word = '';
+    let isWhole = false;
     for (const next of split(part, byWord)) {
-      const isWhole = /[\p{L}\p{N}][^\s\p{Ps}\p{Pi}]*$/u.test(word);
       if (isWhole && /^[\p{L}\p{N}\p{Ps}\p{Pi}]/u.test(next)) {
         yield word;
         word = '';
+        isWhole = false;
       }
       word += next;
+      isWhole = /[\p{L}\p{N}]/u.test(next) || (isWhole && !/[\s\p{Ps}\p{Pi}]/u.test(next));
     }
     yield word;
   }
