@@ -319,6 +319,12 @@ export interface EngineStart {
   testDevices?: Record<string, string[]>;
 }
 
+export interface ChangeBatch {
+  changes: Change[];
+  /** In `systemTime`: the engine may read it late. */
+  madeAt: number;
+}
+
 export interface DeviceList {
   inputAudio: { id: string; description: string }[];
   /** The default one is what the choice "default" stands for. */

@@ -1,6 +1,7 @@
 import { randomBytes } from 'node:crypto';
 import { fileURLToPath } from 'node:url';
 import { startPatience } from 'util/patience';
+import { systemTime } from 'util/system-time';
 import type { Report } from '../protocol';
 import { connectorLossCallback } from './callbacks';
 import { EngineProcess } from './engine-process';
@@ -126,7 +127,7 @@ class Connection {
         if (this.result === StartResult.running) connectorLossCallback.report();
         this.result = StartResult.running;
         this.previewAddress = { port: report.previewPort, secret: this.secret };
-        journal.connect(changes => engine.send(changes));
+        journal.connect(changes => engine.send({ changes, madeAt: systemTime() }));
         return;
       case 'failed':
         console.error(`The engine could not start: ${report.message}`);

@@ -1,6 +1,6 @@
 import { once } from 'node:events';
 import { MessageChannel, receiveMessageOnPort, Worker } from 'node:worker_threads';
-import type { Change, EngineStart, Report } from '../protocol';
+import type { ChangeBatch, EngineStart, Report } from '../protocol';
 import threadSource from './engine-thread.js?raw';
 
 type Arrival = { report: Report } | { ended: string };
@@ -33,7 +33,7 @@ export class EngineProcess {
     this.thread.unref();
   }
 
-  send(message: EngineStart | Change[]) {
+  send(message: EngineStart | ChangeBatch) {
     this.port.postMessage({ order: 'send', message });
   }
 

@@ -30,7 +30,7 @@ process.once('message', start => {
   });
   tell({ report: 'ready', previewPort: process.pid });
 
-  process.on('message', changes => {
+  process.on('message', ({ changes }) => {
     note(changes);
     for (const change of changes) answer(change);
   });

@@ -63,9 +63,9 @@ export interface SoundInputs {
   openConversation(handle: number): SoundSink;
   /**
    * Inputs that a visible item of the program shows, at any depth; kept current by the pictures side.
-   * While a transition runs, some are there in part.
+   * While a transition runs, some are there in part. It counts for the sound from that time on.
    */
-  setHeard(handles: ReadonlySet<number>, keptOut: KeptOut, shares: Shares): void;
+  setHeard(handles: ReadonlySet<number>, keptOut: KeptOut, shares: Shares, time: EngineTime): void;
   /** Keeps an input's device open and hands on its sound, until the returned function is called. */
   tap(handle: number, listener: (samples: Float32Array) => void): () => void;
 }

@@ -16,7 +16,7 @@ import { Connector } from '../guests/connector';
 import type { MediaStreams } from '../media/media-streams';
 import { Model } from '../model';
 import { PageBrowser } from '../pages/page-browser';
-import type { ComposedPicture, PictureConsumer, SoundInputs, Tell } from '../parts';
+import type { ComposedPicture, EngineTime, PictureConsumer, SoundInputs, Tell } from '../parts';
 import { DisplayDrawer } from '../previews/display-drawer';
 import { PreviewServer } from '../previews/preview-server';
 import { Sources } from '../sources/sources';
@@ -122,7 +122,8 @@ export class PicturesSide {
     return this.server.port;
   }
 
-  apply(changes: readonly Change[]) {
+  /** What is heard changes at that time. */
+  apply(changes: readonly Change[], time: EngineTime = performance.now()) {
     for (const change of changes) {
       this.model.apply(change);
       if (change.op === 'put-source') {
@@ -141,7 +142,7 @@ export class PicturesSide {
         this.clock.drop(change.contextId);
       } else if (change.op === 'act') {
         // What something begins to show in this batch must know it before it is acted on.
-        this.setUses();
+        this.setUses(time);
         this.sources.act(change.handle, change.act);
       } else if (change.op === 'call-source') {
         void this.call(change);
@@ -150,7 +151,7 @@ export class PicturesSide {
       }
     }
     this.setClock();
-    this.setUses();
+    this.setUses(time);
   }
 
   async close() {
@@ -185,16 +186,16 @@ export class PicturesSide {
     else this.clock.setRate(noCanvas, 30);
   }
 
-  private setUses() {
+  private setUses(time = performance.now()) {
     const uses = findUses(this.model, this.connector.followFilters());
     this.sources.setUses(uses, this.isOnAir ? findShowable(this.model) : new Set());
     for (const [handle, state] of this.model.sources) {
       if (state.kind === 'transition') this.runs.put(handle, state, uses.get(handle) ?? 'hidden');
     }
-    this.setHeard();
+    this.setHeard(time);
   }
 
-  private setHeard() {
+  private setHeard(time = performance.now()) {
     const heard = findHeard(this.model, 'program');
     const keptOutOf = (mode: RenderingMode) => {
       const kept = findHeard(this.model, mode);
@@ -203,7 +204,7 @@ export class PicturesSide {
     const keptOut = { stream: keptOutOf('stream'), recording: keptOutOf('recording') };
     const fading = findFading(this.model, transition => this.runs.shownProgress(transition));
     this.isFading = fading.size > 0;
-    this.options.sound.setHeard(heard, keptOut, fading);
+    this.options.sound.setHeard(heard, keptOut, fading, time);
   }
 
   private isWanted(contextId: number) {

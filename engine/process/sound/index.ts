@@ -1,4 +1,5 @@
 import type {
+  EngineTime,
   KeptOut,
   Shares,
   SoundConsumer,
@@ -67,8 +68,8 @@ export class SoundSide implements SoundInputs {
     };
   }
 
-  setHeard(handles: ReadonlySet<Handle>, keptOut: KeptOut, shares: Shares) {
-    this.mixer.setHeard(handles, keptOut, shares, performance.now());
+  setHeard(handles: ReadonlySet<Handle>, keptOut: KeptOut, shares: Shares, time: EngineTime) {
+    this.mixer.setHeard(handles, keptOut, shares, time);
     this.updateCaptures();
   }
 
@@ -81,9 +82,9 @@ export class SoundSide implements SoundInputs {
     };
   }
 
-  /** Each change of the model, in order. */
-  apply(change: Change) {
-    this.mixer.apply(change, performance.now());
+  /** Each change of the model, in order. It counts for the sound from that time on. */
+  apply(change: Change, time: EngineTime = performance.now()) {
+    this.mixer.apply(change, time);
     this.captures.apply(change);
     if (change.op === 'put-monitoring') {
       this.monitoringDevice = change.device;

@@ -177,9 +177,19 @@ export class InputSound {
     return this.queues.size > 0;
   }
 
+  /** Some of its sound for the block at that position of the mix is still on its way. */
+  isAwaitedAt(position: number): boolean {
+    const start = this.ownPosition(position) + this.filters.latency;
+    return [...this.queues].some(queue => queue.endsWithin(start, blockLength));
+  }
+
+  private ownPosition(position: number) {
+    return position - Math.round(this.delayMs * samplesPerMs);
+  }
+
   /** Also without a sound: what is set piles up until it is forgotten. */
   moveTo(position: number) {
-    this.position = position - Math.round(this.delayMs * samplesPerMs);
+    this.position = this.ownPosition(position);
     const { program, stream, recording } = this.shares;
     for (const course of [this.states, this.fader, program, stream, recording]) {
       course.forget(this.position);

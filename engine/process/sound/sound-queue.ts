@@ -79,6 +79,12 @@ export class SoundQueue implements SoundSink {
     this.forget(this.heard);
   }
 
+  /** Its sound reaches to there or thereabouts, and goes on once more has come. */
+  endsWithin(position: number, length: number): boolean {
+    if (this.end === null || this.isClosed) return false;
+    return this.end > position - jumpMs * samplesPerMs && this.end < position + length;
+  }
+
   /** Adds what is heard from that position on. */
   read(position: number, block: Float32Array) {
     const end = position + block.length / channels;

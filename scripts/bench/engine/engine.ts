@@ -3,7 +3,8 @@ import { mkdtempSync, rmSync } from 'node:fs';
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';
 import { encoder, recordingTo, track } from 'engine/process/outputs/requests.fixture';
-import type { Change, Report } from 'engine/protocol';
+import type { Change, ChangeBatch, Report } from 'engine/protocol';
+import { systemTime } from 'util/system-time';
 
 const root = join(import.meta.dirname, '../../..');
 
@@ -33,7 +34,7 @@ export class Engine {
   }
 
   apply(...changes: Change[]) {
-    this.process.send(changes);
+    this.process.send({ changes, madeAt: systemTime() } satisfies ChangeBatch);
   }
 
   /** The next report that the test accepts. */
