@@ -3,6 +3,7 @@ import { existsSync, mkdtempSync, readFileSync, rmSync, writeFileSync } from 'no
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';
 import { eventually } from 'test/helpers/eventually';
+import { isRunning } from 'test/helpers/processes';
 import { sleep } from 'util/time';
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';
 import {
@@ -21,6 +22,8 @@ const standIn = join(import.meta.dirname, 'engine.fixture.mjs');
 interface Told {
   pid?: number;
   secret?: string;
+  /** What it has started. */
+  command?: number;
   closed?: number;
 }
 
@@ -121,8 +124,10 @@ test('when the engine process dies, running outputs stop and the next one gets t
   NodeObs.OBS_service_startRecording();
   await eventually(() => expect(signals.map(it => it.signal)).toEqual(['start']));
 
-  process.kill(told<Told>()[0].pid!, 'SIGKILL');
+  const { pid, command } = told<Told>()[0];
+  process.kill(pid!, 'SIGKILL');
   await eventually(() => expect(signals).toHaveLength(2));
+  expect(isRunning(command!)).toBe(false);
   expect(signals[1]).toMatchObject({ type: 'recording', signal: 'stop', code: -4 });
   expect(signals[1].error).not.toBe('');
 

@@ -2,23 +2,27 @@
  * Takes the engine process's place in tests. It notes what it is told in "told.jsonl" of the user-data
  * folder, one message a line, and answers as the real one does, without any picture or sound.
  */
+import { spawn } from 'node:child_process';
 import { appendFileSync, existsSync } from 'node:fs';
 import { join } from 'node:path';
 
 let folder = '';
 const note = message => appendFileSync(join(folder, 'told.jsonl'), `${JSON.stringify(message)}\n`);
 const tell = report => process.send(report);
+/** Waits for somebody who says nothing. */
+const command = spawn('sleep', ['600'], { stdio: 'ignore' });
 const signal = (info, signal) =>
   tell({ report: 'output', info: { ...info, signal, code: 0, error: '' } });
 
 process.on('disconnect', () => {
   note({ closed: process.pid });
+  command.kill();
   process.exit();
 });
 
 process.once('message', start => {
   folder = start.userDataFolder;
-  note({ pid: process.pid, secret: start.secret });
+  note({ pid: process.pid, secret: start.secret, command: command.pid });
   if (existsSync(join(folder, 'refuse'))) {
     tell({ report: 'failed', code: -2, message: 'refused for the test' });
     return;
