@@ -4,6 +4,7 @@ import { outline } from 'services/scenes/outline.fixture';
 import { type Studio, startStudio } from 'services/scenes/studio.fixture';
 import type { Selection } from 'services/selection';
 import { anyScene, ETransitionType } from 'services/transitions/records';
+import { eventually } from 'test/helpers/eventually';
 import { CenteringAxis } from 'util/scalable-rectangle';
 import { afterEach, beforeAll, beforeEach, expect, test, vi } from 'vitest';
 import type { CommandCall } from './commands';
@@ -400,10 +401,6 @@ async function addFakeCommand() {
   return { execute, rollback, run };
 }
 
-const fail = () => {
-  throw new Error('refused');
-};
-
 test('what fails to be undone or redone is told, and ends the history', async () => {
   vi.spyOn(console, 'error').mockReturnValue();
   const { boxes } =
@@ -411,13 +408,25 @@ test('what fails to be undone or redone is told, and ends the history', async ()
       'MessageBoxesService',
     ).state;
   const { execute, rollback, run } = await addFakeCommand();
-  for (const [word, method] of [['undoing', rollback] as const, ['redoing', execute] as const]) {
+  const failures = [
+    {
+      word: 'undoing',
+      method: rollback,
+      fail: () => {
+        throw new Error('at once');
+      },
+    },
+    { word: 'undoing', method: rollback, fail: () => Promise.reject(new Error('later')) },
+    { word: 'redoing', method: execute, fail: () => Promise.reject(new Error('later')) },
+  ];
+  for (const { word, method, fail } of failures) {
     run();
     run();
     if (word === 'redoing') editor.undo();
     method.mockImplementationOnce(fail);
     if (word === 'redoing') editor.redo();
     else editor.undo();
+    await eventually(() => expect(editor.state.operationInProgress).toBe(false));
     expect([editor.nextUndo, editor.nextRedo]).toEqual([undefined, undefined]);
     expect(boxes.at(-1)).toMatchObject({
       type: 'error',
@@ -428,12 +437,24 @@ test('what fails to be undone or redone is told, and ends the history', async ()
   vi.restoreAllMocks();
 });
 
-test('a command that fails leaves no entry, and nothing to redo', async () => {
+test('while a command runs, nothing is undone', async () => {
   const { execute, run } = await addFakeCommand();
+  let resolve!: (value: string) => void;
   run();
-  run();
+  execute.mockReturnValueOnce(new Promise(done => (resolve = done)));
+  const result = run();
   editor.undo();
-  execute.mockImplementationOnce(fail);
+  expect(editor.state.undoMetadata).toHaveLength(2);
+  resolve('done');
+  expect(await result).toBe('done');
+  await eventually(() => expect(editor.state.operationInProgress).toBe(false));
+  editor.undo();
+  expect(editor.state.undoMetadata).toHaveLength(1);
+
+  // One that fails at once leaves no entry; what could be redone is gone all the same.
+  execute.mockImplementationOnce(() => {
+    throw new Error('refused');
+  });
   expect(run).toThrow('refused');
   expect([editor.state.undoMetadata.length, editor.nextRedo]).toEqual([1, undefined]);
   expect(() => editor.executeCommand('toString' as 'FitToScreenCommand', null!)).toThrow(

@@ -25,8 +25,8 @@ interface EditorCommandsState {
   /** Both lists go with the histories, newest last. */
   undoMetadata: CommandMetadata[];
   redoMetadata: CommandMetadata[];
-  /** For other programs, which wait for its end: every command is done at once. */
-  operationInProgress: false;
+  /** An asynchronous command has not finished yet. */
+  operationInProgress: boolean;
 }
 
 /** Without it, a call from a window would answer with what any command gives. */
@@ -38,6 +38,9 @@ interface CommandActions {
     ): Promise<Awaited<CommandResult<Name>>>;
   };
 }
+
+const isPromise = (value: unknown): value is Promise<unknown> =>
+  typeof (value as Promise<unknown> | undefined)?.then === 'function';
 
 /** Carries out every change that the user can undo. */
 export class EditorCommandsService extends StatefulService<EditorCommandsState> {
@@ -85,7 +88,7 @@ export class EditorCommandsService extends StatefulService<EditorCommandsState> 
     return this.nextRedo?.description ?? '';
   }
 
-  /** Answers what the command gives. */
+  /** Answers what the command gives; for an asynchronous one, the promise of it. */
   executeCommand<Name extends CommandName>(
     commandType: Name,
     ...commandArgs: CommandArguments<Name>
@@ -102,6 +105,8 @@ export class EditorCommandsService extends StatefulService<EditorCommandsState> 
     const CommandClass = commands[commandType] as new (...args: never[]) => Command;
     const command = new CommandClass(...(commandArgs as never[]));
     const result = command.execute();
+    // Whoever waits for the result hears of a failure.
+    if (isPromise(result) && !command.isDoneAtOnce) this.follow(result).catch(() => undefined);
 
     if (!command.isEmpty && this.history.add(command)) {
       this.PUSH_UNDO_METADATA({ description: command.description });
@@ -131,6 +136,7 @@ export class EditorCommandsService extends StatefulService<EditorCommandsState> 
 
   @shortcut('Ctrl+Z')
   undo() {
+    if (this.state.operationInProgress) return;
     const command = this.history.takeLast();
     if (!command) return;
     this.usageStatisticsService.recordFeatureUsage('Undo');
@@ -142,6 +148,7 @@ export class EditorCommandsService extends StatefulService<EditorCommandsState> 
 
   @shortcut('Ctrl+Y')
   redo() {
+    if (this.state.operationInProgress) return;
     const command = this.history.undone.pop();
     if (!command) return;
     this.POP_REDO_METADATA();
@@ -182,16 +189,27 @@ export class EditorCommandsService extends StatefulService<EditorCommandsState> 
     this.executeCommand('NudgeItemsCommand', selection, direction);
   }
 
-  /** False when it failed. */
+  /** False when it failed at once. */
   private run(command: Command, step: 'rollback' | 'redo'): boolean {
     // A removed source that studio mode has kept live goes by itself, with all that was done to it meanwhile.
     if (command.sourceId && !this.sourcesService.views.getSource(command.sourceId)) return true;
+    const name = step === 'rollback' ? 'undoing' : 'redoing';
     try {
-      command[step]();
+      const result = command[step]();
+      if (isPromise(result)) this.follow(result).catch(error => this.reportFailure(error, name));
       return true;
     } catch (error) {
-      this.reportFailure(error, step === 'rollback' ? 'undoing' : 'redoing');
+      this.reportFailure(error, name);
       return false;
+    }
+  }
+
+  private async follow(operation: Promise<unknown>) {
+    this.SET_OPERATION_IN_PROGRESS(true);
+    try {
+      await operation;
+    } finally {
+      this.SET_OPERATION_IN_PROGRESS(false);
     }
   }
 
@@ -239,5 +257,10 @@ export class EditorCommandsService extends StatefulService<EditorCommandsState> 
   @mutation()
   private CLEAR_REDO_METADATA() {
     this.state.redoMetadata = [];
+  }
+
+  @mutation()
+  private SET_OPERATION_IN_PROGRESS(operationInProgress: boolean) {
+    this.state.operationInProgress = operationInProgress;
   }
 }
