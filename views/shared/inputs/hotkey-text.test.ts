@@ -16,6 +16,7 @@ test.each([
 test.each([
   { layout: 'French', caps: { KeyQ: 'a', KeyM: ',', Digit2: 'é' }, texts: ['A', ',', '2'] },
   { layout: 'German', caps: { Semicolon: 'ö', Minus: 'ß', KeyI: 'i' }, texts: ['Ö', 'ß', 'I'] },
+  { layout: 'Hungarian', caps: { Backquote: '0', Digit0: 'ö' }, texts: ['0', 'Ö'] },
   { layout: 'Turkish', caps: { KeyI: 'ı', Quote: 'i' }, texts: ['I', 'İ'] },
   { layout: 'Hebrew', caps: { KeyQ: '/', KeyE: 'ק', Comma: 'ת' }, texts: ['Q', 'E', 'Comma'] },
   { layout: 'American', caps: { Semicolon: ';', KeyQ: 'q' }, texts: ['Semicolon', 'Q'] },
