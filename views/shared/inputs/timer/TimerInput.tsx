@@ -3,6 +3,7 @@ import { type KeyboardEvent, useRef, useState } from 'react';
 import { $t } from 'services/i18n';
 import { InputComponent } from '../InputComponent';
 import { InputWrapper } from '../InputWrapper';
+import { withPlainDigits } from '../read-number';
 import { type InputProps, useInput } from '../use-input';
 import { choosePart, formatPart, getChoices, getPart, stepPart, type Unit } from './duration';
 import { TimerColumn } from './TimerColumn';
@@ -33,7 +34,7 @@ export const TimerInput = InputComponent((props: TimerInputProps) => {
   const step = (unit: Unit, steps: number) => onChange(stepPart(value, unit, steps, limits));
 
   function onKeyDown(unit: Unit, event: KeyboardEvent) {
-    const { key } = event;
+    const key = withPlainDigits(event.key);
     if (key === 'Escape' && isOpen) event.stopPropagation();
     if (key === 'Escape' || key === 'Tab') setOpen(false);
     if (key === 'ArrowUp' || key === 'ArrowDown') {
