@@ -398,6 +398,20 @@ test('each way to deinterlace gives pictures of its own, to the last moment of t
   expect(seen.size).toBe(8);
 });
 
+test('the picture of a camera keeps its shape when it is deinterlaced', async () => {
+  const file = join(makeFolder(), 'white.ts');
+  const white = ['-f', 'lavfi', '-i', 'color=white:s=64x32:r=25:d=3', '-pix_fmt', 'yuv420p'];
+  execFileSync('ffmpeg', ['-v', 'error', ...white, file]);
+  const info = { ...(await probeMedia(mediaInput({ file })!)), seconds: null };
+  const input = { name: file, isLive: true };
+  for (const deinterlaceMode of [1, 2, 4, 7]) {
+    const state = { deinterlaceMode, deinterlaceFieldOrder: 0 } as InputState;
+    const command = movieCommand({ ...plain, input, info, deinterlace: readDeinterlacing(state) });
+    const luma = execFileSync('ffmpeg', command, { stdio: 'pipe' }).subarray(0, 64 * 32);
+    expect(Math.min(...luma), `mode ${deinterlaceMode}`).toBeGreaterThan(200);
+  }
+});
+
 test('sound is read a second at a time, however fast it can be decoded', async () => {
   const file = join(makeFolder(), 'long.flac');
   execFileSync('ffmpeg', ['-v', 'error', '-f', 'lavfi', '-i', 'sine=f=440:d=30', file]);
