@@ -10,7 +10,7 @@ const screenDelayMs = 20;
 /** What was recorded until the end of a use arrives within this time. */
 const onItsWayMs = 50;
 
-function deviceOf(input: InputState): DeviceChoice | null {
+export function deviceOf(input: InputState): DeviceChoice | null {
   const { type, settings } = input;
   if (isSoundOnly(input)) {
     const id = toText(settings.device_id) || 'default';

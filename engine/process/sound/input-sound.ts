@@ -1,5 +1,6 @@
 import type { EngineTime, SoundSink } from 'engine/process/parts';
 import type { InputState } from 'engine/protocol';
+import { deviceOf } from './captures';
 import { toMono } from './fader';
 import { FilterChain } from './filters';
 import { Meter } from './meter';
@@ -177,7 +178,12 @@ export class InputSound {
     return this.queues.size > 0;
   }
 
-  /** Some of its sound for the block at that position of the mix is still on its way. */
+  /** Devices never pause: what is missing of their sound is late. */
+  get recordsDevice() {
+    return this.state !== null && deviceOf(this.state) !== null;
+  }
+
+  /** Its sound reaches to the block at that position of the mix, and doesn't fill it yet. */
   isAwaitedAt(position: number): boolean {
     const start = this.ownPosition(position) + this.filters.latency;
     return [...this.queues].some(queue => queue.endsWithin(start, blockLength));

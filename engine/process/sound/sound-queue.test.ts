@@ -74,6 +74,9 @@ test('a high tone is even, also while a clock that is off is corrected', () => {
 test('a device that is held up for a moment loses nothing', () => {
   const clock = new DeviceClock();
   const mixer = new Mixer(0);
+  const state = input('wasapi_input_capture', {});
+  mixer.apply({ op: 'put-source', handle: 1, state });
+  mixer.setHeard(new Set([1]));
   const blocks: MixedBlock[] = [];
   mixer.listen(block => blocks.push(block));
   const sink = mixer.open(1);
@@ -89,9 +92,7 @@ test('a device that is held up for a moment loses nothing', () => {
     mixer.advance(now);
   }
   const silent = blocks.filter(({ time, tracks }) => time > 200 && !tracks.get(1)?.at(-1));
-  // only the first time takes the mixer by surprise
-  expect(silent.every(({ time }) => time < 4300)).toBe(true);
-  expect(silent.length).toBeLessThan(12);
+  expect(silent).toEqual([]);
 });
 
 test.each([
