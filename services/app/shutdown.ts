@@ -5,6 +5,7 @@ import { Inject } from 'services/core';
 import type { CrashReporterService } from 'services/crash-reporter';
 import type { FileManagerService } from 'services/file-manager';
 import type { GameOverlayService } from 'services/game-overlay';
+import type { GuestCamService } from 'services/guest-cam';
 import type { HighlighterService } from 'services/highlighter';
 import type { KeyListenerService } from 'services/key-listener';
 import type { MarkersService } from 'services/markers';
@@ -40,6 +41,7 @@ export class Shutdown {
   @Inject() private crashReporterService!: CrashReporterService;
   @Inject() private keyListenerService!: KeyListenerService;
   @Inject() private streamingService!: StreamingService;
+  @Inject() private guestCamService!: GuestCamService;
   @Inject() private highlighterService!: HighlighterService;
   @Inject() private markersService!: MarkersService;
   @Inject() private platformAppsService!: PlatformAppsService;
@@ -70,6 +72,8 @@ export class Shutdown {
       'Stopping the outputs': () => {
         outputsEnded = this.streamingService.shutdown();
       },
+      // Or they would wait on camera, as for a host whose line has dropped.
+      'Sending the guests home': () => void this.guestCamService.stop(),
       'Unloading apps': () => this.platformAppsService.shutdown(),
       'Sending the last statistics': () => this.usageStatisticsService.flushEvents(),
       'Closing the windows': () => this.windowsService.shutdown(),

@@ -1,3 +1,4 @@
+import type { AppService } from 'services/app';
 import { EStreamingState, type StreamingService } from 'services/streaming';
 import { sleep } from 'util/time';
 import { timeAsleep } from 'util/time-asleep';
@@ -168,6 +169,14 @@ test('a kicked guest stays out; the last departure and a close by the server sta
   await until(() => called('func_create_receive_transport').length === 3);
   expect(guestCam.state.guests).toMatchObject([{ showOnStream: false }]);
   expect(room.first.forceHidden).toBe(true);
+});
+
+test('the end of the studio sends the guests home', async () => {
+  const room = await startRoom();
+  await room.listen();
+  await room.arrive('Bob');
+  await room.getService<AppService>('AppService').shutdownHandler();
+  await room.until(() => room.rooms.streams.size === 0);
 });
 
 test('as a guest nothing is sent before the start, and a logout ends and forgets all', async () => {
