@@ -90,7 +90,7 @@ declare module 'x11' {
     GetGeometry(window: number, callback: Callback<Geometry>): void;
     GetWindowAttributes(
       window: number,
-      callback: Callback<{ mapState: number; overrideRedirect: number }>,
+      callback: Callback<{ klass: number; mapState: number; overrideRedirect: number }>,
     ): void;
     GetImage(
       format: number,

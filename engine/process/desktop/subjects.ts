@@ -8,6 +8,8 @@ import type { FetchedPixels, PixelFetcher } from './pixel-fetcher';
 
 /** What was covered or minimized holds the pixels of other windows until its program has drawn it. */
 const redrawMs = 100;
+/** The class of windows that clicks go to and nobody sees. */
+const inputOnly = 2;
 
 /** What a capture looks at. All that it took of the server ends with the connection. */
 export interface Subject {
@@ -49,6 +51,18 @@ export const windowSubject =
     let drawnAt = performance.now() + redrawMs;
     /** Mostly the frame that the window manager has given it. */
     let parent = 0;
+    /** Some games keep the pointer on themselves by a window over them that can't be seen. */
+    const keepsPointer = async () => {
+      const [{ child }, [active]] = await Promise.all([
+        reply<{ child: number }>(done => client.QueryPointer(server.root, done)),
+        server.readNumbers(server.root, '_NET_ACTIVE_WINDOW'),
+      ]);
+      if (!child || active !== window) return false;
+      const { klass } = await reply<{ klass: number }>(done =>
+        client.GetWindowAttributes(child, done),
+      );
+      return klass === inputOnly;
+    };
     const subject: Subject = {
       window,
       area: null,
@@ -67,7 +81,8 @@ export const windowSubject =
             client.TranslateCoordinates(window, server.root, 0, 0, done),
           ),
         ]);
-        return child === window ? { x: destX, y: destY } : null;
+        const isPointedAt = child === window || (await keepsPointer());
+        return isPointedAt ? { x: destX, y: destY } : null;
       },
     };
     const measure = ({ width, height, borderWidth }: Omit<Geometry, 'depth'>) => {
