@@ -24,6 +24,8 @@ export interface HotkeyAction {
   lastsWhileHeld?: boolean;
   /** `up` puts something on air, so it takes a key that was really let go. */
   upReveals?: boolean;
+  /** Muted or hidden as it is. A shortcut that the key is a part of leaves it so. */
+  isOffAir?(entityId: string): boolean;
   /** What the key would bring about is so already: it does nothing. */
   isActive?(entityId: string): boolean;
   /** Whether the action is offered at all. */
@@ -172,6 +174,7 @@ export const SOURCE_ACTIONS = {
         down: mute,
         up: unmute,
         upReveals: true,
+        isOffAir: id => getSource(id)?.muted === true,
         lastsWhileHeld: true,
       },
       PUSH_TO_TALK: {
@@ -231,6 +234,7 @@ export const SCENE_ITEM_ACTIONS = createTable(
       down: hide,
       up: show,
       upReveals: true,
+      isOffAir: id => getItem(id)?.visible === false,
       lastsWhileHeld: true,
     },
   },

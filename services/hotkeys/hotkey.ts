@@ -54,6 +54,10 @@ export class Hotkey {
     return this.action.shouldApply?.(this.entityId) ?? true;
   }
 
+  get isOffAir(): boolean {
+    return this.action.isOffAir?.(this.entityId) ?? false;
+  }
+
   get action(): HandledAction {
     const { entityId } = this;
     const action = getDefined(getActionFromName(this.actionName));

@@ -66,17 +66,23 @@ test("another program's shortcut begins nothing that outlasts its key", async ()
   const record = vi.spyOn(streaming, 'toggleRecording').mockResolvedValue(undefined);
   const clip = studio.scene.createAndAddSource('Clip', 'ffmpeg_source');
   const { id: sceneItemId, sourceId } = clip;
-  clip.setVisibility(false);
-  studio.sources.setMuted(sourceId, true);
+  const secret = studio.scene.createAndAddSource('Secret', 'ffmpeg_source');
+  for (const item of [clip, secret]) {
+    item.setVisibility(false);
+    studio.sources.setMuted(item.sourceId, true);
+  }
   bind(
     'F4',
     { actionName: 'TOGGLE_START_RECORDING' },
     { actionName: 'PUSH_TO_TALK', sourceId },
     { actionName: 'PUSH_TO_SOURCE_SHOW', sceneItemId },
+    { actionName: 'PUSH_TO_MUTE', sourceId: secret.sourceId },
+    { actionName: 'PUSH_TO_SOURCE_HIDE', sceneItemId: secret.id },
   );
   for (const isOn of [true, false]) {
     await move('F4', isOn ? 'down' : 'up', isOn);
     expect([!clip.muted, clip.visible]).toEqual([isOn, isOn]);
+    expect([!secret.muted, secret.visible]).toEqual([false, false]);
   }
   expect(record).not.toHaveBeenCalled();
   await move('F4', 'down');
