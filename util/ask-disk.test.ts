@@ -30,8 +30,9 @@ test('a disk that sleeps is waited for, and one that was given up is asked again
 });
 
 test('a file counts as gone only when its disk says so, not when the disk itself fails', async () => {
-  const areGone = () => Promise.all([__filename, `${__filename}/a`, '/none/b'].map(isGone));
-  expect(await areGone()).toEqual([false, true, true]);
+  const paths = [__filename, `${__filename}/a`, '/none/b', `/tmp/${'long'.repeat(100)}.mp4`];
+  const areGone = () => Promise.all(paths.map(isGone));
+  expect(await areGone()).toEqual([false, true, true, true]);
   vi.mocked(stat).mockRejectedValue(Object.assign(new Error(), { code: 'ENOTCONN' }));
-  expect(await areGone()).toEqual([false, false, false]);
+  expect(await areGone()).toEqual([false, false, false, false]);
 });

@@ -53,7 +53,7 @@ export const fileExists = (path: string) =>
   );
 
 /** Any other failure, such as those of a share that has lost its server, says nothing of the file. */
-const absences = ['ENOENT', 'ENOTDIR', 'EACCES'];
+const absences = ['ENOENT', 'ENOTDIR', 'EACCES', 'ELOOP', 'ENAMETOOLONG'];
 
 /** For who would then replace or leave out what the user chose: false as long as nobody answers. */
 export const isGone = (path: string) =>
