@@ -91,6 +91,9 @@ export const listAccounts = ({ platforms, qmid }: UserAuth, userId?: number) => 
     .map(({ type, id }) => `${type}/${id}`),
 ];
 
+/** Of the user alone, whatever is linked. */
+export const isIdentity = (account: string) => /^(user|qmid)\//.test(account);
+
 /** One account in common is enough: the others can have been linked since, or unlinked. */
 export const isSameUser = (accounts: string[], others: string[]) =>
   accounts.some(account => others.includes(account));

@@ -24,7 +24,14 @@ import {
   twitchNotice,
 } from './notices';
 import { bringSettingsBack, putSettingsAway } from './platform-settings';
-import { type AuthResult, givenUp, isSameUser, listAccounts, type UserAuth } from './records';
+import {
+  type AuthResult,
+  givenUp,
+  isIdentity,
+  isSameUser,
+  listAccounts,
+  type UserAuth,
+} from './records';
 
 export type LoginPlatform = Pick<PlatformServiceInterface, 'validatePlatform'> | undefined;
 
@@ -85,8 +92,8 @@ export class Session {
       isOnStartup ? settlesWithin(startUpPatience, step) : step.then(() => true);
     const isAnswered = await waitFor(this.refresh(isOnStartup, isCurrent));
     if (!isCurrent()) return isOnStartup ? undefined : givenUp;
-    // The login has named one account, and the service the others.
-    if (isNewcomer) bringSettingsBack(user.accounts, accounts);
+    // Only now the service has told who it is. The channels that it adds can have been another user's.
+    if (isNewcomer) bringSettingsBack(user.accounts.filter(isIdentity), accounts);
 
     const checks = Promise.all([this.validate(service), user.refreshUserInfo()]);
     const [isChecked] = await Promise.all([
