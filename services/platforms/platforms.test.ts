@@ -141,6 +141,29 @@ test.each([
   },
 );
 
+test.each(['tiktok', 'twitter'] as const)(
+  'the last title on %s gives way to the common one, unless the user wants a different one',
+  async name => {
+    const { getPlatformService, prepareStream, streaming, streamSettings } = await startPlatforms(
+      'twitch',
+      name,
+    );
+    const titles = (useCustomFields: boolean, isTwitchOn = true) => {
+      const entry = { enabled: true, useCustomFields, display: 'horizontal' } as const;
+      const twitch = { ...entry, useCustomFields: false, enabled: isTwitchOn };
+      streamSettings.setGoLiveSettings({ platforms: { twitch, [name]: entry } });
+      const { platforms } = streaming.views.savedSettings;
+      return [streaming.views.commonFields.title, platforms[name]?.title];
+    };
+    await getPlatformService(name).prepopulateInfo();
+    await prepareStream(name, { title: 'Yesterday' });
+    getPlatformService('twitch').exchangeSettings({ title: 'Today' });
+    expect(titles(false)).toEqual(['Today', 'Today']);
+    expect(titles(true)).toEqual(['Today', 'Yesterday']);
+    expect(titles(false, false)).toEqual(['Yesterday', 'Yesterday']);
+  },
+);
+
 test('a platform hands out its target, and leaves the engine alone', async () => {
   const { getPlatformService, online, streaming, target } = await startPlatforms('kick');
   const kick = getPlatformService('kick');

@@ -17,6 +17,21 @@ export function getCommonFields(platforms: PlatformSettingsMap) {
   };
 }
 
+/** They don't tell what the channel is called: all they have is the title of the last stream there. */
+const platformsWithLastTitle = ['tiktok', 'twitter'];
+
+/** The common title may have changed since, also on another platform's site. */
+export function renewLastTitles(platforms: PlatformSettingsMap): PlatformSettingsMap {
+  const sharing = Object.entries(platforms).filter(([, { useCustomFields }]) => !useCustomFields);
+  const isRenewed = ([platform]: [string, unknown]) => platformsWithLastTitle.includes(platform);
+  const { title } = getCommonFields(Object.fromEntries(sharing.filter(entry => !isRenewed(entry))));
+  if (!title) return platforms;
+  const renewed = sharing
+    .filter(isRenewed)
+    .map(([platform, entry]) => [platform, { ...entry, title }]);
+  return { ...platforms, ...Object.fromEntries(renewed) };
+}
+
 /** Fills the empty titles and descriptions, also of platforms that are switched off. */
 export function applyCommonFields(platforms: PlatformSettingsMap): PlatformSettingsMap {
   const { title, description } = getCommonFields(platforms);

@@ -8,7 +8,12 @@ import type {
   PlatformGoLiveSettings,
 } from 'services/settings/streaming/records';
 import type { UserService } from 'services/user';
-import { applyCommonFields, getCommonFields, type PlatformSettingsMap } from './common-fields';
+import {
+  applyCommonFields,
+  getCommonFields,
+  type PlatformSettingsMap,
+  renewLastTitles,
+} from './common-fields';
 import { OutputStatesView } from './output-states-view';
 import { withoutSecondStreams } from './routes';
 
@@ -147,9 +152,8 @@ export class PlatformsView<State> extends OutputStatesView<State> {
   /** Those that were used last, for the platforms that are linked now. */
   get savedSettings(): GoLiveSettingsRecord {
     const linked = this.linkedPlatforms;
-    const platforms = applyCommonFields(
-      Object.fromEntries(linked.map(name => [name, this.getSavedPlatformSettings(name)])),
-    );
+    const saved = linked.map(name => [name, this.getSavedPlatformSettings(name)]);
+    const platforms = applyCommonFields(renewLastTitles(Object.fromEntries(saved)));
     const { goLiveSettings } = this.streamSettingsService.state;
     const primary = linked.find(platform => this.isPrimaryPlatform(platform));
     const hasDestination =
