@@ -1,6 +1,6 @@
 import { unlinkSync } from 'node:fs';
 import { readFile } from 'node:fs/promises';
-import { isGone, statUserFile } from 'util/ask-disk';
+import { statUserFile } from 'util/ask-disk';
 import { askProgram, LateAnswer } from 'util/ask-program';
 import { sleep } from 'util/time';
 import { isOutputRunning } from './running-outputs';
@@ -33,10 +33,12 @@ export async function measureCutOffFile(file: string, writer: number) {
  */
 export async function removeUnwritten(file: string, writer: number | null): Promise<boolean> {
   if (await isWriting(writer, file)) return false;
-  const found = await statUserFile(file).catch(() => null);
-  // A disk that is away hasn't said that it is gone.
-  if (!found) return isGone(file);
-  if (found.size > 0) return true;
+  try {
+    if ((await statUserFile(file)).size > 0) return true;
+  } catch (error) {
+    // All else comes from a disk that may only be away.
+    return (error as NodeJS.ErrnoException).code === 'ENOENT';
+  }
   // A new recording can have the same name. None begins between this look and the removal.
   if (isOutputRunning('recording')) return false;
   try {
