@@ -72,6 +72,7 @@ export class MediaFile {
   private queue: Packet[] = [];
   private isWriting = false;
   private hasAll = false;
+  private onNeed = () => {};
   private index: MovieIndex;
   private indexedBytes = 0;
   private errors = '';
@@ -148,6 +149,14 @@ export class MediaFile {
     this.durationMs = Math.max(this.durationMs, Math.round(shownUntil));
   }
 
+  /** Settles once it could do with more, or nothing can be written any longer. */
+  async needsMore() {
+    if (this.queue.length === 0) return;
+    await new Promise<void>(resolve => {
+      this.onNeed = resolve;
+    });
+  }
+
   /** Completes the file, and tells what went wrong. */
   async end(): Promise<Failure | null> {
     const { path, format, warn, patienceMs } = this.options;
@@ -177,6 +186,7 @@ export class MediaFile {
     if (!stdin.writable) this.queue = [];
     const packets = this.queue.splice(0, packetsAtOnce);
     this.isWriting = packets.length > 0;
+    if (this.queue.length === 0) this.onNeed();
     if (this.hasAll && !this.isWriting) stdin.end();
     const onTaken = () => {
       this.waiting -= packets.reduce((sum, { data }) => sum + data.length, 0);

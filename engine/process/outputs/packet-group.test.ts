@@ -1,0 +1,34 @@
+import { readdirSync, readlinkSync } from 'node:fs';
+import { eventually } from 'test/helpers/eventually';
+import { expect, test } from 'vitest';
+import { PacketGroup } from './packet-group';
+
+const filesInMemory = () =>
+  readdirSync('/proc/self/fd').filter(file => {
+    try {
+      return readlinkSync(`/proc/self/fd/${file}`).startsWith('/dev/shm/tarvo-');
+    } catch {
+      return false;
+    }
+  });
+
+test('packets whose data has left the process are read as they were, until nobody holds them', async () => {
+  const packets = [600_000, 0, 7, 40_000].map((length, index) => {
+    const data = Buffer.alloc(length, index + 1);
+    return { track: index % 2, time: index, decodeTime: index, key: index === 0, data };
+  });
+  const group = new PacketGroup(0);
+  for (const packet of packets.slice(0, 3)) group.add(packet);
+  const early = group.hold();
+  group.add(packets[3]);
+  await group.moveOut();
+  expect(filesInMemory()).toHaveLength(1);
+
+  const whole = group.hold();
+  group.release();
+  expect(await early.read()).toEqual(packets.slice(0, 3));
+  early.release();
+  expect(await whole.read()).toEqual(packets);
+  whole.release();
+  await eventually(() => expect(filesInMemory()).toEqual([]));
+});
