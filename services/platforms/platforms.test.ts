@@ -141,6 +141,20 @@ test.each([
   },
 );
 
+test.each(['twitter', 'tiktok', 'youtube', 'facebook'] as const)(
+  'a start on %s that a logout overtakes leaves no settings to the next user',
+  async name => {
+    const { getPlatformService, prepareStream, dropAccount } = await startPlatforms(name);
+    const platform = getPlatformService(name);
+    await platform.prepopulateInfo();
+    const start = prepareStream(name, { title: 'Ann' });
+    dropAccount();
+    platform.exchangeSettings();
+    await expect(start).rejects.toBeDefined();
+    expect(platform.state.settings.title).toBe('');
+  },
+);
+
 test.each(['tiktok', 'twitter'] as const)(
   'the last title on %s gives way to the common one, unless the user wants a different one',
   async name => {

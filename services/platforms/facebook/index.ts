@@ -174,7 +174,7 @@ export class FacebookService
   async beforeGoLive(goLiveSettings: GoLiveSettingsRecord) {
     this.takenVideo = undefined;
     // It may be about the same video.
-    await this.lastReturn;
+    await forThisAccount(this.lastReturn);
     const settings = this.getOwnSettings(goLiveSettings);
     if (settings.liveVideoId) this.lendSettings();
     else this.UPDATE_STREAM_SETTINGS(settings);

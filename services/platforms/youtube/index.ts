@@ -217,7 +217,7 @@ export class YoutubeService
 
   async beforeGoLive(goLiveSettings: GoLiveSettingsRecord) {
     // It may be about the same event.
-    await this.lastUndoing.catch(() => {});
+    await forThisAccount(this.lastUndoing.catch(() => {}));
     this.madeForStart = [];
     this.movedEvent = undefined;
     const settings = this.getOwnSettings(goLiveSettings);
