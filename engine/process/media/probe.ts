@@ -88,16 +88,18 @@ interface Probed {
   packets?: { tags?: Record<string, string> }[];
 }
 
-/** In seconds. Whole pictures often come ten apart, or more. */
-const longestLook = 16;
+/** In seconds. Most senders are known at once, but whole pictures can come ten apart and more. */
+const looks = [1, 3, 12, 24];
 
 /** Nothing is known of a picture before the first one that stands for itself. */
 async function askSender(input: MediaInput): Promise<Probed> {
-  for (let seconds = 1; ; seconds *= 2) {
+  let found: Probed = {};
+  for (const seconds of looks) {
     const options = { analyzeduration: `${seconds}M`, probesize: '100M' };
-    const found = await askAbout(input, [], options, patienceMs + seconds * 2000);
-    if (isWhole(found) || seconds >= longestLook) return found;
+    found = await askAbout(input, [], options, patienceMs + seconds * 2000);
+    if (isWhole(found)) break;
   }
+  return found;
 }
 
 async function askAbout(
