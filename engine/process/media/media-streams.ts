@@ -81,9 +81,10 @@ export const mediaHere = (memory: WebAssembly.Memory): MediaStreams => ({
       });
     let soundSinceOrder = 0;
     sound.on('data', (data: Buffer) => {
-      events.onSound?.(data);
       soundSinceOrder += data.length;
       if (soundSinceOrder >= soundAtATime) sound.pause();
+      // It may be told at once to go on.
+      events.onSound?.(data);
     });
 
     let complaint = '';
