@@ -116,6 +116,11 @@ export class Movie {
     return this.bitmap !== null && this.shown === null && !this.ended;
   }
 
+  /** It can be played, whatever has ended it. */
+  get hasBegun(): boolean {
+    return this.start !== null;
+  }
+
   /** In seconds of the file, as far as it has been seen and heard in this round. */
   get position(): number {
     const { from, speed, loops, info } = this.options;

@@ -165,6 +165,32 @@ test('a restart on the air shows no gap', async () => {
   await eventually(() => expect(decoders()).toBe(0));
 });
 
+test('a looped film and an animated picture come back when their decoder is lost', async () => {
+  studio.input(34, 'ffmpeg_source', { local_file: clip, looping: true });
+  studio.input(35, 'image_source', { file: moving });
+  studio.scene(36, [{ source: 34 }, { source: 35, x: 160 }]);
+  studio.program(36);
+  const next = await studio.watch();
+  const places = [80, 240];
+  async function waitForRound() {
+    const seen = new Set<string>();
+    while (seen.size < 4) {
+      const picture = await next();
+      for (const x of places) {
+        const colour = pixelAt(picture, x, 45);
+        if (Math.max(...colour) > 200) seen.add(`${main(colour)} at ${x}`);
+      }
+    }
+  }
+  await waitForRound();
+  for (const id of children()) process.kill(Number(id), 'SIGKILL');
+  await eventually(() => expect(decoders()).toBe(0));
+  await eventually(() => expect(decoders()).toBe(2));
+  await waitForRound();
+  studio.program(null);
+  await eventually(() => expect(decoders()).toBe(0));
+});
+
 test('transparent films let through what is below them', async () => {
   studio.input(3, 'ffmpeg_source', { local_file: badge, looping: true });
   studio.input(4, 'color_source', { color: 0xff0000ff, width: 64, height: 64 });

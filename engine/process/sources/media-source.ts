@@ -214,6 +214,7 @@ export class MediaSource implements PictureSource {
   private playFrom(from: number) {
     const { input } = this.playback;
     const { info } = this;
+    clearTimeout(this.nextLook);
     this.retire();
     this.hasEnded = false;
     this.left = { position: from, time: performance.now() };
@@ -244,8 +245,10 @@ export class MediaSource implements PictureSource {
   }
 
   private onEnd(error: string | null) {
-    const { input } = this.playback;
+    const { input, loops } = this.playback;
     const isLost = input?.isLive && (error !== null || !this.info?.seconds);
+    const isPlayable = this.formerMovie !== null || this.movie?.hasBegun;
+    if (loops && !isLost && isPlayable && this.isWanted) return this.goOn();
     this.hasEnded = !isLost;
     this.playsHidden = false;
     if (error) this.tools.warn(`${input?.name} can't be played: ${error}`);
@@ -255,6 +258,14 @@ export class MediaSource implements PictureSource {
     this.movie?.freeze();
     this.medium = 'away';
     this.lookLater(input);
+  }
+
+  /** A looped film has no end. Its decoder was lost, as when memory is short. */
+  private goOn() {
+    const played = performance.now() - this.left!.time;
+    this.retire();
+    const waitMs = Math.max(0, againAfterMs - played);
+    this.nextLook = setTimeout(() => this.playFrom(0), waitMs).unref();
   }
 
   /** Remembers the place, so that it can be taken up later. */

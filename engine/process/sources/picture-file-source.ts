@@ -168,6 +168,9 @@ export class PictureFileSource implements PictureSource {
     const onEnd = (error: string | null) => {
       this.animation?.freeze();
       if (error) this.tools.warn(`The picture ${this.file} can't be shown: ${error}`);
+      // It has no end. Its decoder was lost, as when memory is short.
+      if (!this.animation?.hasBegun) return;
+      this.nextLook = setTimeout(() => this.load(true), againAfterMs).unref();
     };
     this.animation = new Movie(compositor, media, options, null, onEnd, first);
   }
