@@ -52,8 +52,10 @@ export async function probeMedia(input: MediaInput): Promise<MediaInfo> {
     await refuseDisguisedPlaylist(input.name);
     return readProbe(found);
   } catch (error) {
-    const reason = error instanceof ProgramError && error.stderr.trim().split('\n').at(-1);
-    throw reason ? new Error(reason) : error;
+    if (!(error instanceof ProgramError)) throw error;
+    // Newer ones refuse such a list themselves, and don't say why.
+    if (!input.isLive) await refuseDisguisedPlaylist(input.name);
+    throw new Error(error.stderr.trim().split('\n').at(-1) || error.message);
   } finally {
     const next = waiting.shift();
     if (next) next();
