@@ -74,12 +74,12 @@ async function start(message: EngineStart) {
 function apply({ changes, madeAt }: ChangeBatch) {
   if (!engine) return;
   const { sound, outputs, pictures } = engine;
-  // A mute from a standstill holds for the sound that is still read.
+  // A mute or an end from a standstill holds for the sound that is still read.
   const time = performance.now() - (systemTime() - madeAt);
   for (const change of changes) sound.apply(change, time);
   pictures.apply(changes, time);
   // An output that starts in this batch begins with the canvas that the batch describes.
-  for (const change of changes) outputs.apply(change);
+  for (const change of changes) outputs.apply(change, time);
 }
 
 async function reportDevices(cameras: Cameras, sound: SoundSide) {

@@ -6,7 +6,7 @@ import { encoder, track } from './requests.fixture';
 import { TestSignal, testCanvas } from './signal.fixture';
 import type { Needs } from './thread-messages';
 
-test('a stream that ends before its recording gets only its own pictures to the last one', async () => {
+test('a stream that ends before its recording gets only its own pictures, and each only the sound until its end', async () => {
   let needs: Needs = { pictures: [], sound: false };
   const encoders = new Encoders(
     changed => {
@@ -41,7 +41,17 @@ test('a stream that ends before its recording gets only its own pictures to the 
       { ...common, picture, sound: [track] },
       { onStart() {}, onPacket: packet => packets.push(packet), onEnd: end },
     );
-    return { packets, ended, stop };
+    return {
+      packets,
+      ended,
+      /** While the engine stands still. Gives the time. */
+      stop() {
+        const time = performance.now();
+        while (performance.now() < time + 500);
+        stop(time);
+        return time;
+      },
+    };
   };
 
   const stream = join('stream');
@@ -49,16 +59,20 @@ test('a stream that ends before its recording gets only its own pictures to the 
   // As a collection that is opened while live has it.
   encoders.renderApart(true);
   await expect.poll(() => stream.packets.length).toBeGreaterThan(30);
-  stream.stop();
+  const streamEnd = stream.stop();
   await stream.ended;
   await expect.poll(() => needs.pictures[0].mode).toBe('recording');
-  recording.stop();
+  const recordingEnd = recording.stop();
   await recording.ended;
   signal.close();
 
   const pictures = stream.packets.filter(packet => packet.track === pictureTrack);
   const seen = new Set(pictures.map(({ time }) => composed.get(Math.round(time))));
   expect([...seen]).toEqual(['stream']);
+  const soundEnd = ({ packets }: typeof stream) =>
+    Math.max(...packets.flatMap(packet => (packet.track === pictureTrack ? [] : packet.time)));
+  expect(Math.abs(soundEnd(stream) - streamEnd)).toBeLessThan(50);
+  expect(Math.abs(soundEnd(recording) - recordingEnd)).toBeLessThan(50);
 });
 
 test('a sound track whose bitrate has changed is encoded anew for who joins then', async () => {

@@ -22,8 +22,8 @@ interface FeedRequest {
 export interface RunningFeed {
   /** Complete before the first packet. */
   readonly format: PacketFormat;
-  /** Ends once the packets have reached the present; `onEnd` follows. */
-  stop(): void;
+  /** Ends once the packets have reached that time, or else the present; `onEnd` follows. */
+  stop(until?: EngineTime): void;
 }
 
 interface Joined {
@@ -124,12 +124,11 @@ export class Encoders {
         const configurations = [...format.configurations, ...(extra?.configurations ?? [])];
         return { ...format, configurations: new Map(configurations) };
       },
-      stop: () => {
-        const now = performance.now();
-        feed.finish(now);
+      stop: (until = performance.now()) => {
+        feed.finish(until);
         // the last pictures can be a little later
-        extra?.finish(now + 500);
-        this.leave(shared, feed);
+        extra?.finish(until + 500);
+        this.leave(shared, feed, until);
       },
     };
   }
@@ -194,9 +193,9 @@ export class Encoders {
     return shared;
   }
 
-  private leave(shared: SharedEncoder, feed: Feed) {
+  private leave(shared: SharedEncoder, feed: Feed, until = performance.now()) {
     const wasLast = shared.users.delete(feed) && shared.users.size === 0;
-    if (wasLast) shared.encoder.finish(performance.now());
+    if (wasLast) shared.encoder.finish(until);
     this.choosePicture(shared);
   }
 

@@ -1,4 +1,4 @@
-import type { MixedBlock, OutputFigures, Tell } from 'engine/process/parts';
+import type { EngineTime, MixedBlock, OutputFigures, Tell } from 'engine/process/parts';
 import type { Change, OutputStart, StreamName } from 'engine/protocol';
 import { type Disk, realDisk } from './disk-watch';
 import { Encoders } from './encoders';
@@ -15,7 +15,8 @@ type OutputName = StreamName | 'recording' | 'replay-buffer';
 
 interface RunningOutput {
   readonly ended: Promise<void>;
-  stop(force: boolean): void;
+  /** With what came until then. */
+  stop(until: EngineTime, force: boolean): void;
 }
 
 /** What the tests of rare failures replace. */
@@ -45,7 +46,8 @@ export class EngineOutputs {
     return this.running.size > 0;
   }
 
-  apply(change: Change) {
+  /** The change was made at that time. */
+  apply(change: Change, time: EngineTime = performance.now()) {
     switch (change.op) {
       case 'put-global':
         this.encoders.renderApart(change.state.multipleRendering);
@@ -58,7 +60,7 @@ export class EngineOutputs {
         break;
       case 'stop-output': {
         const name = change.output === 'stream' ? change.stream : change.output;
-        this.running.get(name)?.stop(change.force);
+        this.running.get(name)?.stop(time, change.force);
         break;
       }
       case 'split-recording':
@@ -105,7 +107,7 @@ export class EngineOutputs {
 
   async end() {
     this.camera.runOn(null);
-    for (const output of this.running.values()) output.stop(false);
+    for (const output of this.running.values()) output.stop(performance.now(), false);
     await Promise.all([...this.running.values()].map(output => output.ended));
   }
 

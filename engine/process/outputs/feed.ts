@@ -24,8 +24,7 @@ export class Feed {
   private firstPicture: EngineTime | null = null;
   private lastPicture: EngineTime | null = null;
   private until: EngineTime | null = null;
-  /** Where sound ends, once all pictures have come. */
-  private soundUntil: EngineTime | null = null;
+  private hasAllPictures = false;
   private openTracks: Set<number>;
   /** When the output begins, if it joins an encoder that runs. */
   private beginAt: EngineTime = 0;
@@ -53,9 +52,9 @@ export class Feed {
     else this.takeSound(packet);
   }
 
-  /** Goes on until the packets reach that time. */
+  /** Goes on until the packets reach that time. No later sound goes out. */
   finish(until: EngineTime) {
-    this.until = until;
+    this.until ??= until;
     if (until < this.beginAt) this.end(null);
     else this.patience ??= startPatience(lastPacketWithinMs, () => this.end(null));
   }
@@ -70,7 +69,7 @@ export class Feed {
   }
 
   private takePicture(packet: Packet) {
-    if (this.soundUntil !== null) return;
+    if (this.hasAllPictures) return;
     if (this.firstPicture === null) {
       if (!packet.key || packet.time < this.beginAt - 1) return;
       this.firstPicture = packet.time;
@@ -78,7 +77,7 @@ export class Feed {
     const last = this.lastPicture ?? packet.time;
     // a picture later than all before it comes only when no earlier one is missing
     if (this.until !== null && packet.time > last && last >= this.until) {
-      this.soundUntil = last;
+      this.hasAllPictures = true;
       this.endWhenComplete();
       return;
     }
@@ -89,7 +88,7 @@ export class Feed {
   private takeSound(packet: Packet) {
     if (!this.openTracks.has(packet.track)) return;
     if (this.firstPicture === null || packet.time < this.firstPicture) return;
-    if (this.soundUntil !== null && packet.time > this.soundUntil) {
+    if (this.until !== null && packet.time > this.until) {
       this.openTracks.delete(packet.track);
       this.endWhenComplete();
       return;
@@ -98,6 +97,6 @@ export class Feed {
   }
 
   private endWhenComplete() {
-    if (this.openTracks.size === 0) this.end(null);
+    if (this.hasAllPictures && this.openTracks.size === 0) this.end(null);
   }
 }

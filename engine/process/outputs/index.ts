@@ -1,5 +1,11 @@
 import { Worker } from 'node:worker_threads';
-import type { ComposedPicture, OutputFigures, PictureConsumer, Tell } from 'engine/process/parts';
+import type {
+  ComposedPicture,
+  EngineTime,
+  OutputFigures,
+  PictureConsumer,
+  Tell,
+} from 'engine/process/parts';
 import type { SoundSide } from 'engine/process/sound';
 import type { Change, OutputSignalInfo, RenderingMode, Report } from 'engine/protocol';
 import { PictureSlots } from './picture-slots';
@@ -44,11 +50,11 @@ export class OutputsThread implements PictureConsumer {
     this.thread = this.start();
   }
 
-  /** Each change of the model, in order. */
-  apply(change: Change) {
+  /** Each change of the model, in order. What ends an output does so at that time. */
+  apply(change: Change, time: EngineTime = performance.now()) {
     if (change.op === 'put-global') this.global = change;
     if (change.op === 'put-camera' && !change.state) this.slots.clear();
-    if (concerned.has(change.op)) this.say({ say: 'change', change });
+    if (concerned.has(change.op)) this.say({ say: 'change', change, time });
   }
 
   wants(contextId: number, mode: RenderingMode) {
@@ -96,7 +102,7 @@ export class OutputsThread implements PictureConsumer {
     this.running.clear();
     this.lastFigures = noFigures;
     this.thread = this.start();
-    if (this.global) this.say({ say: 'change', change: this.global });
+    if (this.global) this.apply(this.global);
   }
 
   private say(message: ToOutputs) {

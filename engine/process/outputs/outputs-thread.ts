@@ -37,7 +37,7 @@ setInterval(() => {
 parentPort?.on('message', (message: ToOutputs) => {
   switch (message.say) {
     case 'change':
-      return outputs.apply(message.change);
+      return outputs.apply(message.change, toOwnTime(message.time));
     case 'picture': {
       const { picture, slot } = message;
       const hold = holdSlot(slot);

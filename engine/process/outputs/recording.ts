@@ -66,11 +66,11 @@ export class Recording {
     else this.earlySplit = now;
   }
 
-  stop() {
+  stop(until = performance.now()) {
     if (this.stopping) return;
     this.stopping = true;
     if (!this.failure) this.signal('stopping');
-    this.feed?.stop();
+    this.feed?.stop(until);
   }
 
   private async start() {

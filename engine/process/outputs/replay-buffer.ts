@@ -68,11 +68,11 @@ export class ReplayBuffer {
     this.requests.push(performance.now());
   }
 
-  stop() {
+  stop(until = performance.now()) {
     if (this.stopping) return;
     this.stopping = true;
     this.signal('stopping');
-    this.feed?.stop();
+    this.feed?.stop(until);
   }
 
   private onPacket(packet: Packet) {

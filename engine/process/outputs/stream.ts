@@ -1,3 +1,4 @@
+import type { EngineTime } from 'engine/process/parts';
 import type { StreamStart } from 'engine/protocol';
 import { timeAsleep } from 'util/time-asleep';
 import type { Encoders, RunningFeed } from './encoders';
@@ -86,7 +87,7 @@ export class Stream {
     };
   }
 
-  stop(force: boolean) {
+  stop(until: EngineTime, force: boolean) {
     if (this.state === 'ended') return;
     const wasLive = this.state !== 'connecting';
     if (!this.stopping && (wasLive || !force)) {
@@ -95,7 +96,7 @@ export class Stream {
       this.signal('deactivate');
     }
     this.stopping = true;
-    this.feed?.stop();
+    this.feed?.stop(until);
     if (force || this.state !== 'live') this.end(null, force);
   }
 

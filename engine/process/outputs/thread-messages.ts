@@ -9,7 +9,7 @@ export interface ThreadStart {
 }
 
 export type ToOutputs =
-  | { say: 'change'; change: Change }
+  | { say: 'change'; change: Change; time: EngineTime }
   | { say: 'picture'; picture: Omit<ComposedPicture, 'i420'>; slot: PictureSlot }
   | { say: 'sound'; block: MixedBlock }
   | { say: 'end' };
