@@ -77,7 +77,8 @@ export class FrameClock implements FrameTimes {
       shortest = Math.min(shortest, interval);
     }
     const delay = Math.max(Math.floor(due - now), Math.ceil(shortest * breath));
-    this.timer = setTimeout(() => this.tick(), delay);
+    // After a standstill, what has arrived meanwhile is read first: else what the user has hidden would be seen again.
+    this.timer = setTimeout(() => setImmediate(() => this.tick()), delay);
   }
 
   private tick() {
