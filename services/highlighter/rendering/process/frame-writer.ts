@@ -7,6 +7,7 @@ import type { ExportOptions } from '../export-options';
 /** A reel ends with that many seconds of black and silence. */
 const restSeconds = 0.2;
 
+/** Of the frames, too: since ffmpeg 7 those that say nothing are converted to what the file shall say. */
 const colours = [
   ...['-colorspace', 'bt709', '-color_primaries', 'bt709'],
   ...['-color_trc', 'bt709', '-color_range', 'tv'],
@@ -69,7 +70,7 @@ export class FrameWriter {
       [
         ...['-f', 'rawvideo', '-pix_fmt', 'yuv420p', '-s', `${width}x${height}`, '-framerate', fps],
         // Each place in its queue holds a whole frame.
-        ...['-thread_queue_size', 8, '-i', '-', '-i', asFile(this.audioInput)],
+        ...[...colours, '-thread_queue_size', 8, '-i', '-', '-i', asFile(this.audioInput)],
         ...['-filter_complex', graph.join(';'), '-map', '[picture]', '-map', '[sound]', '-r', fps],
         ...['-c:v', 'libx264', '-profile:v', 'high', '-preset:v', preset, ...colours],
         ...['-crf', preset === 'slow' ? 18 : 21, '-c:a', 'aac', '-b:a', '128k'],
