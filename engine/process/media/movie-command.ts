@@ -84,7 +84,7 @@ const listsRounds = (options: MovieOptions) =>
   options.loops &&
   options.info.video !== null &&
   !options.input.isLive &&
-  (options.info.isTransportStream === true || fillsSound(options));
+  (options.info.isTransportStream === true || options.info.shortSoundAt !== undefined);
 
 /** A list opens its file anew for each round. What is on air stays the same when its file is replaced. */
 const heldFile = 'file:/dev/fd/4';

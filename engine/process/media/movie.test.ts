@@ -357,6 +357,35 @@ test('the silence after the sound of a looped film waits for no other round', as
   expect((await play(options, 2)).pictures.length).toBeLessThan(60);
 });
 
+test('a long film with little sound begins anew', async () => {
+  const file = join(makeFolder(), 'long.mp4');
+  const halves = 'color=black:s=16x16:r=1:d=250[a];color=white:s=16x16:r=1:d=250[b];[a][b]concat';
+  const sound = ['-f', 'lavfi', '-i', 'sine=f=440:d=1'];
+  const pictures = ['-f', 'lavfi', '-i', halves, '-pix_fmt', 'yuv420p'];
+  execFileSync('ffmpeg', ['-v', 'error', ...sound, ...pictures, file]);
+  const input = mediaInput({ file })!;
+  const options = { ...plain, input, info: await probeMedia(input), loops: true };
+  const memory = new WebAssembly.Memory({ initial: 1, maximum: 1, shared: true });
+  const luma: number[] = [];
+  await new Promise<void>((resolve, reject) => {
+    const stream = mediaHere(memory).open(
+      { ...movieStream(options), pictureLength: planarLength(16, 16) },
+      {
+        onFrame(address) {
+          luma.push(new Uint8Array(memory.buffer)[address]);
+          if (luma.length < 600) stream.addPlace(address);
+          else stream.close();
+        },
+        onSound: () => stream.pauseSound(false),
+        onClosed: resolve,
+        onEnd: reject,
+      },
+    );
+    stream.addPlace(1024);
+  });
+  expect([10, 490, 510, 590].map(index => luma[index] > 128)).toEqual([false, true, false, false]);
+});
+
 test('the last picture of a looped GIF stays as long as it is meant to', async () => {
   const file = join(makeFolder(), 'blinking.gif');
   const black = 'color=black:s=64x64:r=10:d=0.1[a]';

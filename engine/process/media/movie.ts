@@ -19,6 +19,8 @@ const mostFilmBytes = 1536 * 1024 * 1024;
 const enoughSoundMs = 300;
 const usualSoundMs = 1500;
 const mostSoundMs = 20_000;
+/** Nobody can hear it any more: the silence between two rounds of a long film comes all at once, after its time. */
+const lostSoundMs = 1000;
 /** Between the first picture and its sound. */
 const headStartMs = 50;
 /** Of a live stream so much is kept, for pictures that come unevenly. */
@@ -236,7 +238,8 @@ export class Movie {
       this.followSender(late);
     }
     this.writeSound(data);
-    if (this.soundEnd - performance.now() > usualSoundMs) this.balance();
+    const ahead = this.soundEnd - performance.now();
+    if (ahead > usualSoundMs || ahead < 0) this.balance();
   }
 
   private writeSound(data: Uint8Array) {
@@ -248,7 +251,7 @@ export class Movie {
     // The samples must begin at a multiple of their size.
     const samples = new Float32Array(length / 4);
     new Uint8Array(samples.buffer).set(all.subarray(0, length));
-    this.sink?.write(samples, time);
+    if (performance.now() - time < lostSoundMs) this.sink?.write(samples, time);
   }
 
   private look() {
