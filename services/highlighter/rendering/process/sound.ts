@@ -64,19 +64,21 @@ export class AudioCrossfader {
   ) {}
 
   async export() {
-    const inputs: string[] = [];
-    const chains = this.clips.map(({ audioSource, samples }, index) => {
-      const source = audioSource
-        ? `[${inputs.push(audioSource.outPath) - 1}:a]anull`
-        : `anullsrc=r=${sampleRate}:cl=stereo,${cutTo(samples)}`;
-      return `${source}[${index === 0 ? 'joined' : 'clip'}${index}]`;
-    });
+    // Silence is an input, too: ffmpeg 7 breaks off when a graph goes on alone after all its inputs.
+    const inputs = this.clips.flatMap(({ audioSource }) => [
+      ...['-threads', 1, ...(audioSource ? [] : ['-f', 'lavfi'])],
+      ...['-i', audioSource ? asFile(audioSource.outPath) : `anullsrc=r=${sampleRate}:cl=stereo`],
+    ]);
+    const chains = this.clips.map(
+      ({ samples }, index) =>
+        `[${index}:a]${cutTo(samples)}[${index === 0 ? 'joined' : 'clip'}${index}]`,
+    );
     const joins = this.clips.slice(0, -1).map(({ overlap }, index) => {
       const filter = overlap > 0 ? `acrossfade=ns=${overlap}:c1=tri:c2=tri` : 'concat=v=0:a=1';
       return `[joined${index}][clip${index + 1}]${filter},asetpts=N/SR/TB[joined${index + 1}]`;
     });
     await writeFlac(this.outputPath, [
-      ...inputs.flatMap(path => ['-threads', 1, '-i', asFile(path)]),
+      ...inputs,
       ...['-filter_complex', [...chains, ...joins].join(';'), '-map', `[joined${joins.length}]`],
     ]).catch(failToMix('Highlighter audio crossfade error'));
   }
