@@ -4,6 +4,7 @@ import { createTestCompositor } from '../compositor/compositor.fixture';
 import { input } from '../pictures/records.fixture';
 import { pixelAt, TestStudio } from '../pictures/studio.fixture';
 import { Mixer } from '../sound/mixer';
+import { channels, samplesPerMs } from '../sound/samples';
 import { Dialogue } from './page/dialogue';
 import { packSound } from './page/to-engine';
 import { readHeader } from './track-format';
@@ -67,6 +68,27 @@ test('guests get a microphone at once and filtered, without the fader, and not w
   expect(heard).toEqual([0.5, 0]);
   end();
   expect(mixer.isNeeded(1)).toBe(false);
+});
+
+test('of what was said while the engine stood still, guests get nothing that was muted', () => {
+  const now = performance.now();
+  const mixer = new Mixer(now - 1000);
+  const put = (muted: boolean, agoMs: number) => {
+    const state = input('wasapi_input_capture', {}, { muted });
+    mixer.apply({ op: 'put-source', handle: 1, state }, now - agoMs);
+  };
+  put(false, 1000);
+  let heardMs = 0;
+  mixer.tap(1, block => {
+    if (block[0]) heardMs += block.length / channels / samplesPerMs;
+  });
+  const said = new Float32Array(500 * samplesPerMs * channels).fill(0.25);
+  mixer.open(1).write(said, now - 500);
+  // Both are read after the sound.
+  put(true, 400);
+  put(false, 200);
+  mixer.advance(now);
+  expect(Math.abs(heardMs - 300)).toBeLessThan(25);
 });
 
 test('a guest is monitored at once and only once, at the fader, and not while muted or off the program', () => {

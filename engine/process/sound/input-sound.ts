@@ -54,7 +54,7 @@ export class InputSound {
     this.isDropped = false;
     this.filters.update(state.filters);
     for (const queue of this.queues) queue.stretches = this.stretches;
-    for (const tap of this.taps) tap.update(state);
+    for (const tap of this.taps) tap.update(state, positionOf(time));
   }
 
   /** `onArrival` hears at which time of the mix each piece begins that goes on with what came before. */

@@ -1,7 +1,12 @@
 import type { EngineTime } from 'engine/process/parts';
 import type { InputState } from 'engine/protocol';
 import { FilterChain } from './filters';
-import { blockLength, channels } from './samples';
+import { blockLength, channels, positionOf } from './samples';
+import { Timeline } from './timeline';
+
+/** Older sound was held up, and so may be the order to mute it. */
+const heldUpMs = 100;
+const longestHeldUpMs = 10_000;
 
 /**
  * Hands an input's sound on as soon as it is due, where the mixer would hold it for a tenth of a
@@ -11,7 +16,7 @@ import { blockLength, channels } from './samples';
 export class SoundTap {
   private readonly filters = new FilterChain();
   private waiting: { samples: Float32Array; time: EngineTime }[] = [];
-  private isMuted = false;
+  private isMuted = new Timeline(false);
   private delayMs = 0;
 
   constructor(
@@ -19,25 +24,29 @@ export class SoundTap {
     readonly isWanted = () => true,
   ) {}
 
-  update({ filters, muted, syncOffsetMs }: InputState) {
+  /** A mute counts for the sound from that position on. */
+  update({ filters, muted, syncOffsetMs }: InputState, start = Number.NEGATIVE_INFINITY) {
     this.filters.update(filters);
-    this.isMuted = muted;
+    this.isMuted.put(muted, start);
     this.delayMs = syncOffsetMs;
   }
 
   write(samples: Float32Array, time: EngineTime) {
     this.waiting.push({ samples: samples.slice(), time });
-    this.advance(performance.now());
+    const now = performance.now();
+    if (this.waiting[0].time + this.delayMs > now - heldUpMs) this.advance(now);
   }
 
   advance(now: EngineTime) {
     if (!this.isWanted()) this.flush();
+    this.isMuted.forget(positionOf(now - longestHeldUpMs));
     while (this.waiting.length > 0 && this.waiting[0].time + this.delayMs <= now) {
-      const { samples } = this.waiting.shift()!;
+      const { samples, time } = this.waiting.shift()!;
       for (let at = 0; at < samples.length; at += blockLength * channels) {
         const block = samples.subarray(at, at + blockLength * channels);
         this.filters.process(block, () => null);
-        this.listener(this.isMuted ? block.fill(0) : block);
+        const isMuted = this.isMuted.at(positionOf(time) + at / channels);
+        this.listener(isMuted ? block.fill(0) : block);
       }
     }
   }
