@@ -77,8 +77,8 @@ const longestRun = 172_800;
 const mostRounds = 50_000;
 
 /**
- * ffmpeg doesn't find back to the first picture of a transport stream, and the rounds of pictures without their
- * sound aren't quite as long as the film. These get one list of all rounds, which says when each begins.
+ * ffmpeg doesn't find back to the first picture of a transport stream, and is wrong about the length of a film with
+ * little sound. These get one list of all rounds, which says when each begins.
  */
 const listsRounds = (options: MovieOptions) =>
   options.loops &&
