@@ -190,7 +190,8 @@ export class PicturesSide {
     const uses = findUses(this.model, this.connector.followFilters());
     this.sources.setUses(uses, this.isOnAir ? findShowable(this.model) : new Set());
     for (const [handle, state] of this.model.sources) {
-      if (state.kind === 'transition') this.runs.put(handle, state, uses.get(handle) ?? 'hidden');
+      if (state.kind !== 'transition') continue;
+      this.runs.put(handle, state, uses.get(handle) ?? 'hidden', time);
     }
     this.setHeard(time);
   }
@@ -202,7 +203,7 @@ export class PicturesSide {
       return new Set([...heard].filter(handle => !kept.has(handle)));
     };
     const keptOut = { stream: keptOutOf('stream'), recording: keptOutOf('recording') };
-    const fading = findFading(this.model, transition => this.runs.shownProgress(transition));
+    const fading = findFading(this.model, transition => this.runs.heardProgress(transition));
     this.isFading = fading.size > 0;
     this.options.sound.setHeard(heard, keptOut, fading, time);
   }

@@ -179,15 +179,11 @@ test('a fade takes the sound along, passes the middle and reports its stop, a cu
   studio.input(3, 'color_source', { color: 0xffffffff, width: 20, height: 20 });
   studio.scene(21, [{ source: 1 }, inBoth]);
   studio.scene(22, [{ source: 2 }, inBoth]);
-  const transition = (type: string, durationMs: number, run: number) =>
-    studio.put(20, {
-      kind: 'transition',
-      name: 'transition',
-      type,
-      settings: {},
-      shown: 21,
-      towards: { source: 22, durationMs, run },
-    });
+  const transition = (type: string, durationMs: number, run: number, orderedAt?: number) => {
+    const towards = { source: 22, durationMs, run };
+    const state = { kind: 'transition', name: 'transition', type, settings: {} } as const;
+    studio.put(20, { ...state, shown: 21, towards }, orderedAt);
+  };
   const stops = () =>
     studio.reports.flatMap(report => (report.report === 'transition-stopped' ? report.run : []));
   studio.program(20);
@@ -199,9 +195,12 @@ test('a fade takes the sound along, passes the middle and reports its stop, a cu
   expect(seen.length).toBeGreaterThan(5);
   for (const [r, g] of seen.slice(1)) expect(Math.abs(r + g - 255)).toBeLessThan(4);
   await eventually(() => expect(stops()).toEqual([1]));
-  const shares = studio.shares
-    .filter(({ size }) => size > 0)
-    .map(all => [1, 2, 3].map(id => all.get(id)));
+  const takeShares = () =>
+    studio.shares
+      .splice(0)
+      .filter(({ size }) => size > 0)
+      .map(all => [1, 2, 3].map(id => all.get(id)));
+  const shares = takeShares();
   expect([shares[0], shares.at(-1)]).toEqual([
     [1, 0, undefined],
     [0, 1, undefined],
@@ -209,6 +208,12 @@ test('a fade takes the sound along, passes the middle and reports its stop, a cu
   expect(new Set(shares.map(([, share]) => share)).size).toBeGreaterThan(5);
   transition('cut_transition', 2_000_000_000, 2);
   await eventually(() => expect(stops()).toEqual([1, 2]));
+
+  // Of an order that the engine has read late, the sound doesn't wait for the picture.
+  takeShares();
+  transition('fade_transition', 300, 3, performance.now() - 1000);
+  await eventually(() => expect(stops()).toEqual([1, 2, 3]));
+  expect(new Set(takeShares().map(String))).toEqual(new Set(['0,1,']));
 });
 
 test('picture files are decoded when they are shown; a broken one is empty and says so', async () => {

@@ -14,7 +14,7 @@ import { compileCompositor } from '../compositor/compositor.fixture';
 import { Cameras } from '../devices/cameras';
 import { drawing } from '../drawing/drawing';
 import { mediaHere } from '../media/media-streams';
-import type { ComposedPicture, PictureConsumer, Shares, SoundInputs } from '../parts';
+import type { ComposedPicture, EngineTime, PictureConsumer, Shares, SoundInputs } from '../parts';
 import { connectPage, type SentPicture, watchDisplay } from '../previews/page.fixture';
 import { PicturesSide } from '.';
 import { context, display, type ItemPart, input, program, scene } from './records.fixture';
@@ -93,8 +93,8 @@ export class TestStudio {
     this.pictures.apply(changes);
   }
 
-  put(handle: number, state: SourceState) {
-    this.apply({ op: 'put-source', handle, state });
+  put(handle: number, state: SourceState, madeAt?: EngineTime) {
+    this.pictures.apply([{ op: 'put-source', handle, state }], madeAt);
   }
 
   input(handle: number, type: string, settings: Settings, more: Partial<InputState> = {}) {

@@ -17,6 +17,9 @@ export interface Run {
   close?(): void;
 }
 
+/** An order that is read so much later was given while the engine stood still. */
+const lateMs = 100;
+
 /** For files that the target shows and that are still being opened. */
 const longestWaitMs = 700;
 
@@ -44,8 +47,8 @@ interface Entry {
   number: number;
   /** Null once it has stopped. */
   run: Run | null;
-  /** How much of the target the last frame has shown, and so how loud it is. */
-  shown: number;
+  /** How loud the target is: as much of it as the last frame has shown. */
+  heard: number;
 }
 
 /** How far each transition is on its way. Time alone moves them: a hidden one ends as well. */
@@ -60,14 +63,16 @@ export class TransitionRuns {
     private readonly isOpening: (shown: Handle | null) => boolean,
   ) {}
 
-  put(handle: Handle, state: TransitionState, use: Use) {
+  /** What was ordered during a standstill is heard from then on, so that nobody stays on air who was taken off it. */
+  put(handle: Handle, state: TransitionState, use: Use, orderedAt: EngineTime) {
     const { towards } = state;
     const before = this.entries.get(handle);
     if (before && before.number === towards?.run) return;
     this.drop(handle);
     if (!towards) return;
     const run = this.create(handle, state, towards.durationMs, use);
-    this.entries.set(handle, { number: towards.run, run, shown: 0 });
+    const heard = performance.now() - orderedAt > lateMs ? 1 : 0;
+    this.entries.set(handle, { number: towards.run, run, heard });
   }
 
   drop(handle: Handle) {
@@ -79,9 +84,9 @@ export class TransitionRuns {
     return this.entries.get(handle)?.run?.progress(time) ?? 1;
   }
 
-  /** How much of the target the last frame has shown. */
-  shownProgress(handle: Handle): number {
-    return this.entries.get(handle)?.shown ?? 1;
+  /** How loud the target is. */
+  heardProgress(handle: Handle): number {
+    return this.entries.get(handle)?.heard ?? 1;
   }
 
   film(handle: Handle, time: EngineTime): Film | null {
@@ -93,7 +98,8 @@ export class TransitionRuns {
     for (const [handle, entry] of this.entries) {
       if (!entry.run) continue;
       const progress = entry.run.progress(time);
-      entry.shown = progress < 1 ? Number(entry.run.isPastChange ?? progress) : 1;
+      const shown = progress < 1 ? Number(entry.run.isPastChange ?? progress) : 1;
+      entry.heard = Math.max(entry.heard, shown);
       if (progress < 1) continue;
       entry.run.close?.();
       entry.run = null;
