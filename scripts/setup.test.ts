@@ -33,6 +33,7 @@ function playSystem(release: string, there: string[]) {
 }
 
 afterEach(() => {
+  vi.restoreAllMocks();
   vi.unstubAllEnvs();
 });
 
@@ -112,9 +113,13 @@ test.each<[name: string, release: string, there: string[], told: string | null, 
 ])('%s is told what it lacks, in its own words', (_, release, there, told, onWayland) => {
   const system = playSystem(release, there);
   vi.stubEnv('WAYLAND_DISPLAY', onWayland ? 'wayland-0' : '');
+  const user = vi.spyOn(process, 'getuid').mockReturnValue(1000);
   const missing = findMissing(undefined, system);
   const text = missing.length > 0 ? describeMissing(missing, system) : null;
   expect(text?.split('\n\n')[1]?.trim() ?? text).toBe(told);
+
+  user.mockReturnValue(0);
+  expect(describeMissing(missing, system)).not.toContain('sudo');
 });
 
 test('a font with emojis is named where it is missing, and holds up no start', () => {

@@ -140,9 +140,12 @@ export function planInstallation(parts, root = '/') {
   const sources = parts.flatMap(part => system.sources?.[part] ?? []);
   const afterwards = parts.flatMap(part => system.afterwards?.[part] ?? []);
   const steps = [...sources, `${system.install} ${packages}`, ...afterwards];
+  const command = `${system.refresh ?? ''}${steps.join(' && ')}`;
+  // A container often has no sudo.
+  const isRoot = process.getuid?.() === 0;
   return {
     /** For the user, as one line. */
-    command: `${system.refresh ?? ''}${steps.join(' && ')}`,
+    command: isRoot ? command.replaceAll('sudo ', '') : command,
     /** What apt gets from the system's own packages. */
     aptPackages: system.refresh && sources.length === 0 ? packages : null,
   };
