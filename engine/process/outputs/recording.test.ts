@@ -9,10 +9,13 @@ import { makeSilentFolder } from 'test/helpers/silent-folder';
 import { sleep } from 'util/time';
 import { afterAll, beforeAll, describe, expect, test, vi } from 'vitest';
 import { realDisk } from './disk-watch';
+import { reserveFile } from './file-names';
 import { MediaFile } from './media-file';
 import { encoder, recordingTo, replaysTo, track } from './requests.fixture';
 import { holdsASecond, inspect, missingPictures, testCanvas } from './signal.fixture';
 import { TestStudio } from './studio.fixture';
+
+vi.mock('./file-names', { spy: true });
 
 let folder: string;
 beforeAll(async () => {
@@ -316,10 +319,24 @@ test('what is recorded while the disk is away waits for it, and so does a replay
 });
 
 function unreadPipe() {
-  const pipe = path.join(folder, 'pipe');
+  const pipe = path.join(makeFolder(), 'pipe');
   execFileSync('mkfifo', [pipe]);
   return pipe;
 }
+
+test('a recording ends on a disk that answers, but takes nothing and makes no file for the next part', async () => {
+  vi.mocked(reserveFile)
+    .mockResolvedValueOnce(unreadPipe())
+    .mockReturnValueOnce(new Promise(() => {}));
+  const studio = new TestStudio(undefined, { disk: { ...realDisk, awayMs: 2000 } });
+  studio.apply(start(recordingTo(folder)));
+  await studio.until('recording', 'start');
+  await studio.encodes(1);
+  studio.apply({ op: 'split-recording' });
+  await studio.until('recording', 'stop');
+  await studio.close();
+  expect(studio.of('recording')).toEqual(['starting', 'start', 'stop -4']);
+});
 
 test.each([
   { name: 'is full', target: () => '/dev/full', error: 'The disk is full', patienceMs: 30_000 },

@@ -237,9 +237,15 @@ export class Recording {
     const { current } = this;
     this.current = null;
     const exists = current && (await this.complete(current));
-    await this.preparing;
-    if (this.next) await giveBackFile(this.next.path);
+    const tidied = this.giveBackNext();
+    // A disk can answer all questions and still never make or remove a file.
+    if (!this.hasGivenUp) await tidied;
     await this.announced;
     return exists ? current : null;
+  }
+
+  private async giveBackNext() {
+    await this.preparing;
+    if (this.next) await giveBackFile(this.next.path);
   }
 }
