@@ -13,6 +13,9 @@ import { code, diskFull, diskSilent, type Failure, reasonOfEnd } from './signals
 /** The index of many hours takes a slow disk a while; the file plays at every moment of it. */
 const patiencesForIndex = 2;
 
+/** What the system keeps for a share, which can be all of a replay, goes there when the file is closed. */
+const patiencesToClose = 3;
+
 /** Half a second or so. */
 const packetsAtOnce = 100;
 
@@ -114,6 +117,10 @@ export class MediaFile {
       };
       const isIdle = () => this.waiting === 0 && !this.hasAll;
       this.patience = startPatience(options.patienceMs, giveUp, isIdle);
+      this.command.stdin.on('finish', () => {
+        this.patience.end();
+        this.patience = startPatience(options.patienceMs * patiencesToClose, giveUp);
+      });
     }).finally(() => this.patience.end());
 
     this.command.stdin.write(

@@ -344,7 +344,7 @@ test.each([
     name: 'takes nothing',
     target: unreadPipe,
     error: 'The disk no longer answers',
-    patienceMs: 2000,
+    patienceMs: 700,
   },
 ])('a file on a disk that $name says so', async ({ target, error, patienceMs }) => {
   const configurations = new Map([[0, Buffer.alloc(0)]]);

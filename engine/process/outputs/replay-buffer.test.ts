@@ -53,7 +53,7 @@ const cpuMs = () => {
 
 test('a long replay holds up nobody, and its disk may be slow', async () => {
   const slowly = 'for part in 1 2 3 4 5; do head -c 2000000; sleep 0.4; done >/dev/null';
-  const { buffer, signals, encode } = startBuffer(`${slowly}; cat >/dev/null`, 1500);
+  const { buffer, signals, encode } = startBuffer(`${slowly}; cat >/dev/null; sleep 2`, 1500);
   encode(64_000, 200);
   buffer.save();
   let [last, longest] = [cpuMs(), 0];
