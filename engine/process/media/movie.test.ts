@@ -57,7 +57,7 @@ function receive(address: string, hasSound: boolean, framesPerSecond?: number) {
     : null;
   const options = {
     ...plain,
-    input: mediaInput({ address })!,
+    input: mediaInput(address.includes('://') ? { address } : { file: address })!,
     info: { video, hasSound, seconds: null },
   };
   const onEnd = vi.fn();
@@ -101,6 +101,25 @@ test.each([
   expect(Math.max(...leads)).toBeLessThan(200);
   const steps = leads.slice(1).map((lead, index) => Math.abs(lead - leads[index]));
   expect(Math.max(...steps)).toBeLessThan(5);
+});
+
+test('the sound of a film goes on without a hole after a standstill of the engine', () => {
+  const { movie, events, places, leads } = receive('film.mp4', true, 1000 / pieceMs);
+  const arrive = () => {
+    events.onFrame(places.shift()!);
+    events.onSound!(piece);
+  };
+  for (let count = 0; count < 40; count++) {
+    arrive();
+    vi.advanceTimersByTime(pieceMs);
+  }
+  const now = performance.now.bind(performance);
+  const clock = vi.spyOn(performance, 'now').mockImplementation(() => now() + 900);
+  for (let missedMs = 0; missedMs < 900; missedMs += pieceMs) arrive();
+  arrive();
+  clock.mockRestore();
+  movie.close();
+  expect(leads.at(-1)).toBeCloseTo(leads[0]);
 });
 
 test('a camera is waited for until its next whole picture, which can take long', () => {
