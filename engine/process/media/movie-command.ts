@@ -77,14 +77,14 @@ const longestRun = 172_800;
 const mostRounds = 50_000;
 
 /**
- * ffmpeg doesn't find back to the first picture of a transport stream, and is wrong about the length of a film with
- * little sound. These get one list of all rounds, which says when each begins.
+ * ffmpeg doesn't find back to the first picture of some films, and is wrong about the length of one with little
+ * sound. These get one list of all rounds, which says when each begins.
  */
 const listsRounds = (options: MovieOptions) =>
   options.loops &&
   options.info.video !== null &&
   !options.input.isLive &&
-  (options.info.isTransportStream === true || options.info.shortSoundAt !== undefined);
+  (options.info.isWithoutIndex === true || options.info.shortSoundAt !== undefined);
 
 /** A list opens its file anew for each round. What is on air stays the same when its file is replaced. */
 const heldFile = 'file:/dev/fd/4';

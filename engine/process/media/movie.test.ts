@@ -365,6 +365,17 @@ test.each([
   }
 });
 
+test('a looped film in flv begins anew, though its file has no index', async () => {
+  const file = join(makeFolder(), 'film.flv');
+  const colours = 'color=black:s=64x64:r=10:d=1[a];color=white:s=64x64:r=10:d=1[b];[a][b]concat';
+  const sound = ['-f', 'lavfi', '-i', 'sine=f=440:d=2'];
+  execFileSync('ffmpeg', ['-v', 'error', '-f', 'lavfi', '-i', colours, ...sound, file]);
+  const input = mediaInput({ file })!;
+  const options = { ...plain, input, info: await probeMedia(input), loops: true };
+  const { pictures } = await play(options, 4);
+  expect([5, 15, 25, 35].map(index => pictures[index] > 128)).toEqual([false, true, false, true]);
+});
+
 test('the silence after the sound of a looped film waits for no other round', async () => {
   const file = join(makeFolder(), 'film.mp4');
   const command = '-f lavfi -i color=black:s=64x64:r=10:d=8 -f lavfi -i sine=f=440:d=0.4'.split(

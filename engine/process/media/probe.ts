@@ -31,7 +31,8 @@ export interface MediaInfo {
   seconds: number | null;
   /** Its last packet goes on after its end, with silence. */
   padsSound?: boolean;
-  isTransportStream?: boolean;
+  /** A transport stream, or an FLV, which mostly has no index. */
+  isWithoutIndex?: boolean;
 }
 
 const atATime = 4;
@@ -156,7 +157,7 @@ function readProbe({ streams = [], format, packets }: Probed): MediaInfo {
       : undefined,
     seconds: Number(format?.duration) || listed || null,
     padsSound: format?.format_name?.includes('mp4'),
-    isTransportStream: format?.format_name === 'mpegts',
+    isWithoutIndex: /^(mpegts|flv)$/.test(format?.format_name ?? ''),
   };
 }
 
