@@ -122,7 +122,9 @@ export class Recording {
 
     this.splitByRule(current, packet.time);
     if (current.diskFull) this.fail(diskFull);
-    else if (current.waiting > mostKeptBytes) {
+    else if (current.waiting > mostKeptBytes && !this.stopping) {
+      // Until all that waits is written, nothing else would tell that the recording has ended.
+      this.signal('stopping');
       this.fail({ code: code.other, error: "The disk can't keep up with the recording" });
     }
   }
