@@ -31,7 +31,7 @@ const limits: Record<string, number | undefined> = {
   'Saving what can still be saved': day,
   // Scenes that are just being loaded must be whole first: without the engine their file would seem damaged.
   'Saving the scenes': 120_000,
-  // One of hours is read through for its index.
+  // A disk that is away is waited for.
   'Completing the recording': 120_000,
 };
 
