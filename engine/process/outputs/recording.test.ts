@@ -327,6 +327,15 @@ function unreadPipe() {
   return pipe;
 }
 
+test('a recording ends on a disk that answers, but makes no file', async () => {
+  vi.mocked(reserveFile).mockReturnValueOnce(new Promise(() => {}));
+  const studio = new TestStudio(undefined, { disk: { ...realDisk, awayMs: 500 } });
+  studio.apply(start(recordingTo(folder)));
+  await studio.until('recording', 'stop');
+  await studio.close();
+  expect(studio.of('recording')).toEqual(['starting', 'stop -4']);
+});
+
 test('a recording ends on a disk that answers, but takes nothing and makes no file for the next part', async () => {
   vi.mocked(reserveFile)
     .mockResolvedValueOnce(unreadPipe())

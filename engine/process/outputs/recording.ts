@@ -1,5 +1,6 @@
 import type { EngineTime, Tell } from 'engine/process/parts';
 import type { RecordingStart } from 'engine/protocol';
+import { settlesWithin } from 'util/time';
 import { type Disk, DiskWatch, isGone } from './disk-watch';
 import type { Encoders, RunningFeed } from './encoders';
 import { fileName, giveBackFile, releaseFile, removeEmptyFile, reserveFile } from './file-names';
@@ -81,8 +82,9 @@ export class Recording {
     }
     await this.watch.look();
     if (this.finishing) return;
+    const reserved = this.reserve(performance.now(), request.file.overwriteIfExists);
     try {
-      await this.reserve(performance.now(), request.file.overwriteIfExists);
+      if (!(await settlesWithin(this.disk.awayMs, reserved))) return this.finish(diskSilent);
     } catch {
       return this.finish(unwritable(request.file.folder));
     }
