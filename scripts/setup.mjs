@@ -3,6 +3,7 @@ import { spawnSync } from 'node:child_process';
 import { existsSync, readFileSync } from 'node:fs';
 import { delimiter, join } from 'node:path';
 import { fileURLToPath } from 'node:url';
+import * as zlib from 'node:zlib';
 import { findBrowser } from '../util/find-browser.mjs';
 import { describeMissing, planInstallation } from '../util/system-packages.mjs';
 
@@ -30,8 +31,17 @@ const questions = {
 };
 
 export function setUp({ forTests = false } = {}) {
+  requireNode();
   installNpmPackages();
   installPrograms(forTests ? toTest : partsToStart());
+}
+
+/** Debian 12 and Ubuntu 24.04 have Node 18. Of all that the studio uses, `crc32` came last. */
+function requireNode() {
+  if ('crc32' in zlib) return;
+  fail(
+    `Node ${process.versions.node} is too old for the studio. https://nodejs.org/en/download has newer ones.`,
+  );
 }
 
 function installNpmPackages() {
