@@ -134,7 +134,7 @@ export class BrowserPipe {
       this.process.on('error', error =>
         finish(`The browser could not be started: ${error.message}`),
       );
-      this.process.on('exit', (code, signal) => finish(`The browser ended (${signal ?? code})`));
+      this.process.on('exit', (code, signal) => finish(`${program} ended (${signal ?? code})`));
     });
     this.on('Target.detachedFromTarget', ({ sessionId }) => this.forgetPage(sessionId));
   }
