@@ -8,9 +8,9 @@ import type { Grabbed, Grabber, OpenGrabber } from './grabber';
 /** A picture is grabbed this long before its frame: any earlier, and it would be behind its sound. */
 const leadMs = 13;
 /**
- * When nothing was drawn by then, the grab waits for it. A game of the canvas's own rate that draws
- * just about that moment would otherwise lose every other picture. Not all drivers tell when they
- * draw, so the grab comes this long before its frame in any case.
+ * When nothing was drawn by then, the grab waits for it, if need be until the next frame's turn: else a game of
+ * the canvas's own rate would lose pictures whenever it draws about when the engine looks. Not all drivers tell
+ * when they draw. With the others the grab comes this long before its frame in any case.
  */
 const leastLeadMs = 6;
 /**
@@ -148,7 +148,8 @@ export class DesktopPicture {
       unseenFor += look;
       const isIdle = this.idleFor > idleMs;
       if (isIdle && due - triedAt < idleMs) continue;
-      await grabber.change(timeUntil(due - leastLeadMs));
+      const nextTurn = this.frames.nextAfter(due) - leadMs;
+      await grabber.change(timeUntil(grabber.tellsChanges ? nextTurn : due - leastLeadMs));
       if (signal.aborted) return;
       // While nothing moves, the pictures that wait are used up.
       if (!isIdle && this.waiting.length > 0 && !grabber.hasChanged) continue;
