@@ -1,4 +1,4 @@
-import { readFileSync } from 'node:fs';
+import { existsSync, readFileSync } from 'node:fs';
 import { dirname } from 'node:path';
 import { startDisplay } from 'test/helpers/display';
 import { type RunningProcess, RunningStudio, waitFor } from 'test/helpers/studio';
@@ -15,10 +15,11 @@ const parts = {
   'rest of the browser': new RegExp(dirname(requireBrowser())),
 };
 
-/** Memory that several processes share counts once, split between them. */
+/** Memory that several processes share counts once, split between them. One that has ended has none. */
 function megabytes({ pid }: RunningProcess) {
-  const [, kilobytes] = /^Pss:\s+(\d+)/m.exec(readFileSync(`/proc/${pid}/smaps_rollup`, 'utf8'))!;
-  return Number(kilobytes) / 1024;
+  const file = `/proc/${pid}/smaps_rollup`;
+  const text = existsSync(file) ? readFileSync(file, 'utf8') : '';
+  return Number(/^Pss:\s+(\d+)/m.exec(text)?.[1] ?? 0) / 1024;
 }
 
 const sum = (processes: RunningProcess[]) =>
