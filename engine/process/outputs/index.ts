@@ -8,6 +8,7 @@ import type {
 } from 'engine/process/parts';
 import type { SoundSide } from 'engine/process/sound';
 import type { Change, OutputSignalInfo, RenderingMode, Report } from 'engine/protocol';
+import { systemTime } from 'util/system-time';
 import { PictureSlots } from './picture-slots';
 import { code } from './signals';
 import type { FromOutputs, Needs, ThreadStart, ToOutputs } from './thread-messages';
@@ -80,10 +81,7 @@ export class OutputsThread implements PictureConsumer {
   }
 
   private start(): Worker {
-    const start: ThreadStart = {
-      engineTime: performance.now(),
-      systemNanoseconds: process.hrtime.bigint(),
-    };
+    const start: ThreadStart = { engineTime: performance.now(), systemTime: systemTime() };
     const thread = new Worker(this.file, { workerData: start });
     thread.on('message', (message: FromOutputs) => this.onMessage(message));
     thread.on('error', ({ message }) => this.tell({ report: 'log', level: 'error', message }));

@@ -6,15 +6,15 @@ import { parentPort, workerData } from 'node:worker_threads';
 import { complainTo } from 'engine/process/complaints';
 import type { EngineTime } from 'engine/process/parts';
 import type { Report } from 'engine/protocol';
+import { systemTime } from 'util/system-time';
 import { EngineOutputs } from './engine-outputs';
 import { holdSlot, pixelsOf } from './picture-slots';
 import type { FromOutputs, ThreadStart, ToOutputs } from './thread-messages';
 
 const figuresEveryMs = 500;
 
-const { engineTime, systemNanoseconds } = workerData as ThreadStart;
-const sinceThen = Number(process.hrtime.bigint() - systemNanoseconds) / 1e6;
-const difference = performance.now() - (engineTime + sinceThen);
+const start = workerData as ThreadStart;
+const difference = performance.now() - start.engineTime - (systemTime() - start.systemTime);
 const toOwnTime = (time: EngineTime) => time + difference;
 
 const say = (message: FromOutputs) => parentPort?.postMessage(message);

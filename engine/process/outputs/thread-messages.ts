@@ -5,7 +5,7 @@ import type { PictureSlot } from './picture-slots';
 /** Each thread counts `performance.now()` from its own start; this is one moment on both clocks. */
 export interface ThreadStart {
   engineTime: EngineTime;
-  systemNanoseconds: bigint;
+  systemTime: number;
 }
 
 export type ToOutputs =
