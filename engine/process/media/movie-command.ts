@@ -59,18 +59,6 @@ const loopsBySamples = ({ input, info, loops }: MovieOptions) =>
 const keepsRound = (options: MovieOptions) =>
   loopsBySamples(options) && (options.info.seconds ?? Number.POSITIVE_INFINITY) <= longestKeptRound;
 
-/**
- * ffmpeg puts out silence only when the next sound comes, which is that of the next round. So the sound of a film
- * with less sound than pictures is read apart, and filled up.
- */
-const fillsSound = ({ input, info, loops }: MovieOptions) =>
-  loops &&
-  info.video !== null &&
-  info.shortSoundAt !== undefined &&
-  !input.isLive &&
-  info.seconds !== null &&
-  info.seconds <= longestKeptRound;
-
 /** In seconds; nobody is live for longer. */
 const longestRun = 172_800;
 /** Each takes some memory. */
@@ -85,6 +73,15 @@ const listsRounds = (options: MovieOptions) =>
   options.info.video !== null &&
   !options.input.isLive &&
   (options.info.isWithoutIndex === true || options.info.shortSoundAt !== undefined);
+
+/**
+ * ffmpeg puts out silence only when the next sound comes, which is that of the next round. So the sound of a film
+ * with less sound than pictures is read apart, and filled up.
+ */
+const fillsSound = (options: MovieOptions) =>
+  listsRounds(options) &&
+  options.info.shortSoundAt !== undefined &&
+  (options.info.seconds ?? Number.POSITIVE_INFINITY) <= longestKeptRound;
 
 /** A list opens its file anew for each round. What is on air stays the same when its file is replaced. */
 const heldFile = 'file:/dev/fd/4';
