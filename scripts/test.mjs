@@ -12,7 +12,7 @@ const passes = (command, ...args) =>
   spawnSync(`${root}/node_modules/.bin/${command}`, args, { cwd: root, stdio: 'inherit' })
     .status === 0;
 
-/** Node's newest with long-term support. The next one has it in October. */
+/** Node's newest with long-term support. Each October brings another one. */
 const newestNode = 26;
 
 /**
