@@ -38,15 +38,17 @@ export interface MediaInfo {
 const atATime = 4;
 const patienceMs = 15_000;
 
-let running = 0;
-const waiting: (() => void)[] = [];
+const newQueue = () => ({ running: 0, waiting: [] as (() => void)[] });
+/** Senders that say nothing hold up no film. */
+const queues = { senders: newQueue(), files: newQueue() };
 
 /** Looks at a media file. Only a few at a time: a collection may hold hundreds. */
 export async function probeMedia(input: MediaInput): Promise<MediaInfo> {
   // One whose share is away must not keep the others waiting. What is missing is told below.
   if (!input.isLive) await statInTurn(input.name).catch(() => {});
-  if (running >= atATime) await new Promise<void>(resolve => waiting.push(resolve));
-  else running++;
+  const queue = input.isLive ? queues.senders : queues.files;
+  if (queue.running >= atATime) await new Promise<void>(resolve => queue.waiting.push(resolve));
+  else queue.running++;
   try {
     if (input.isLive) return readProbe(await askSender(input));
     const found = await askAbout(input, /\.gif$/i.test(input.name) ? ['-count_packets'] : []);
@@ -58,9 +60,9 @@ export async function probeMedia(input: MediaInput): Promise<MediaInfo> {
     if (!input.isLive) await refuseDisguisedPlaylist(input.name);
     throw new Error(error.stderr.trim().split('\n').at(-1) || error.message);
   } finally {
-    const next = waiting.shift();
+    const next = queue.waiting.shift();
     if (next) next();
-    else running--;
+    else queue.running--;
   }
 }
 
