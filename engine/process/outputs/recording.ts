@@ -243,7 +243,7 @@ export class Recording {
     const exists = current && (await this.complete(current));
     const tidied = this.giveBackNext();
     // A disk can answer all questions and still never make or remove a file.
-    if (!this.hasGivenUp) await tidied;
+    if (!this.hasGivenUp) await settlesWithin(this.disk.awayMs, tidied);
     await this.announced;
     return exists ? current : null;
   }
