@@ -31,6 +31,8 @@ export class PictureFileSource implements PictureSource {
   /** In place of the bitmap when the file moves. */
   private film: { options: MovieOptions; first: FirstPicture | null } | null = null;
   private animation: Movie | null = null;
+  /** Its file is in order, whatever becomes of a decoder. */
+  private hasPlayed = false;
   /** Grows with each file, so that a late answer about an old one is told. */
   private attempt = 0;
   /** One that has failed is tried again only when it changes, one that was `late` as long as it is awaited. */
@@ -100,6 +102,7 @@ export class PictureFileSource implements PictureSource {
   private reload() {
     this.attempt++;
     this.state = 'idle';
+    this.hasPlayed = false;
     this.bytes = 0;
     if (!this.file) this.forget();
     else if (this.use === 'hidden') {
@@ -167,9 +170,11 @@ export class PictureFileSource implements PictureSource {
     const { compositor, media } = this.tools;
     const onEnd = (error: string | null) => {
       this.animation?.freeze();
-      if (error) this.tools.warn(`The picture ${this.file} can't be shown: ${error}`);
-      // It has no end. Its decoder was lost, as when memory is short.
-      if (!this.animation?.hasBegun) return;
+      if (error && !this.hasPlayed)
+        this.tools.warn(`The picture ${this.file} can't be shown: ${error}`);
+      // It has no end. Its decoder was lost, as when memory is short, and the next one can be as well.
+      this.hasPlayed ||= this.animation?.hasBegun ?? false;
+      if (!this.hasPlayed) return;
       this.nextLook = setTimeout(() => this.load(true), againAfterMs).unref();
     };
     this.animation = new Movie(compositor, media, options, null, onEnd, first);
