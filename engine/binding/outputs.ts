@@ -77,17 +77,20 @@ export function takeSignal(signal: OutputSignalInfo, file?: string) {
   if (output === 'recording' && signal.signal === 'stop') void announceCutOffFiles();
 }
 
+/** All at once: the disk of one can be away for hours. */
 export async function announceCutOffFiles() {
-  for (const [file, writer] of openRecordings.takeCutOff()) {
-    // What lies there without a writer is an older film that was to be replaced.
-    const durationMs = writer === null ? null : await measureCutOffFile(file, writer);
-    // The next run looks again.
-    if (durationMs === undefined) continue;
-    const isSettled = durationMs !== null || (await removeUnwritten(file, writer));
-    if (!isSettled || !openRecordings.isCutOff(file, writer)) continue;
-    if (durationMs === null) openRecordings.announced(file);
-    else takeSignal({ type: 'recording', signal: 'wrote', code: 0, error: '', durationMs }, file);
-  }
+  await Promise.all(Array.from(openRecordings.takeCutOff(), args => announceCutOffFile(...args)));
+}
+
+async function announceCutOffFile(file: string, writer: number | null) {
+  // What lies there without a writer is an older film that was to be replaced.
+  const durationMs = writer === null ? null : await measureCutOffFile(file, writer);
+  // The next run looks again.
+  if (durationMs === undefined) return;
+  const isSettled = durationMs !== null || (await removeUnwritten(file, writer));
+  if (!isSettled || !openRecordings.isCutOff(file, writer)) return;
+  if (durationMs === null) openRecordings.announced(file);
+  else takeSignal({ type: 'recording', signal: 'wrote', code: 0, error: '', durationMs }, file);
 }
 
 export function failRunningOutputs(error: string) {
