@@ -62,30 +62,6 @@ test('a line that goes on in a second one still runs the way of its first letter
 });
 
 test.each([
-  ['m', 'left', null],
-  ['\u05de', 'right', null],
-  ['m', 'left', { width: 900, height: 300 }],
-  ['\u05de', 'right', { width: 900, height: 300 }],
-])(
-  'a short line of "%s" below a long one begins at the %s edge of %o',
-  async (letter, side, extent) => {
-    const sans = { ...style, face: 'DejaVu Sans', size: 72, extent };
-    const picture = (await drawText(`${letter.repeat(8)}\n${letter}`, sans))!;
-    const { width, height, pixels } = picture;
-    const lineHeight = (await drawText(letter, { ...sans, extent: null }))!.height;
-    const below = {
-      ...picture,
-      height: height - lineHeight,
-      pixels: pixels.subarray(lineHeight * width * 4),
-    };
-    const inked = Array.from({ length: width }, (_, x) => x).filter(x => inkIn(below, x));
-    const gap = { left: inked[0], right: width - 1 - inked.at(-1)! };
-    expect(gap[side as keyof typeof gap]).toBeLessThan(12);
-    expect(inked.length).toBeLessThan(80);
-  },
-);
-
-test.each([
   // It begins with a vowel that is spoken after the consonant.
   '\u0ec0\u0eae\u0eb7\u0ead\u0e99',
   '(\u0eae\u0eb7\u0ead\u0e99)!',
