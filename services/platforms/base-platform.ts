@@ -108,7 +108,9 @@ export abstract class BasePlatformService<
     let isOver = false;
     let timer: NodeJS.Timeout | undefined;
     const streamEnd = this.streamingService.streamingStatusChange.subscribe(status => {
-      if (status === EStreamingState.Offline) this.stopSampling?.();
+      if (status !== EStreamingState.Offline) return;
+      this.stopSampling?.();
+      this.SET_VIEWERS_COUNT(0);
     });
     this.stopSampling = () => {
       isOver = true;
@@ -197,6 +199,7 @@ export abstract class BasePlatformService<
   protected forgetAccount() {
     this.stopSampling?.();
     this.streamTarget = undefined;
+    this.SET_VIEWERS_COUNT(0);
     this.SET_STREAM_KEY('');
     this.SET_PREPOPULATED(false);
   }

@@ -155,6 +155,24 @@ test.each(['twitter', 'tiktok', 'youtube', 'facebook'] as const)(
   },
 );
 
+test.each([
+  ['twitter', { title: 'Part two', chatType: 5 }],
+  ['tiktok', { title: 'Part two', audienceType: '1' }],
+] as const)(
+  'what is changed during a stream on %s, which stays as it is, holds for the next one',
+  async (name, change) => {
+    const { getPlatformService, online, prepareStream, streaming } = await startPlatforms(name);
+    const platform = getPlatformService(name);
+    await platform.prepopulateInfo();
+    await prepareStream(name, { title: 'Part one' });
+    const live = streaming.views.savedSettings.platforms[name]!;
+    await platform.putChannelInfo({ ...live, ...change });
+    await platform.afterStopStream?.();
+    expect(online[name].broadcasts).toMatchObject([{ settings: { title: 'Part one' } }]);
+    expect(streaming.views.savedSettings.platforms[name]).toMatchObject(change);
+  },
+);
+
 test.each(['tiktok', 'twitter'] as const)(
   'the last title on %s gives way to the common one, unless the user wants a different one',
   async name => {
@@ -244,4 +262,5 @@ test('a failed count of the viewers is skipped, and the counting ends with its s
   streaming.streamingStatusChange.next(EStreamingState.Offline);
   await vi.advanceTimersByTimeAsync(120_000);
   expect(count).toHaveBeenCalledTimes(2);
+  expect([twitch.peakViewers, twitch.state.viewersCount]).toEqual([20, 0]);
 });

@@ -117,8 +117,10 @@ export class TwitterPlatformService
     }
   }
 
-  /** A broadcast can't be changed. */
-  async putChannelInfo(_settings: TwitterSettings) {}
+  /** A broadcast can't be changed: it holds for the next one. */
+  async putChannelInfo(settings: TwitterSettings) {
+    this.UPDATE_STREAM_SETTINGS(settings);
+  }
 
   afterStopStream() {
     return this.endBroadcast();

@@ -1,3 +1,4 @@
+import { Alert } from 'antd';
 import cx from 'classnames';
 import { $t } from 'services/i18n';
 import type { PlatformName } from 'services/platforms/platform-names';
@@ -8,6 +9,7 @@ import { useGoLiveSettings } from './go-live-settings-module';
 import { MessageLayout } from './MessageLayout';
 import { platformForms } from './platforms';
 import { CommonPlatformFields } from './platforms/CommonPlatformFields';
+import formStyles from './platforms/forms.module.css';
 import { Section } from './Section';
 
 /** A form reports its whole value, whose other fields may be older than the record. */
@@ -53,17 +55,32 @@ function CommonSection() {
   );
 }
 
+/** They take title and audience only at the start of a stream. */
+const platformsWithFixedStreams: PlatformName[] = ['tiktok', 'twitter'];
+
 function PlatformSection({ platform }: { platform: PlatformName }) {
   const settings = useGoLiveSettings();
   const { isAdvancedMode, hasCommonFields } = settings;
   const shown = settings.platforms[platform]!;
   const PlatformForm = platformForms[platform];
   const sharedLayout = isAdvancedMode ? 'multiplatformAdvanced' : 'multiplatformSimple';
+  const displayName = settings.getPlatformDisplayName(platform);
   return (
     <Section
-      title={$t('%{platform} Settings', { platform: settings.getPlatformDisplayName(platform) })}
+      title={$t('%{platform} Settings', { platform: displayName })}
       isSimpleMode={!isAdvancedMode}
     >
+      {settings.isUpdateMode && platformsWithFixedStreams.includes(platform) && (
+        <Alert
+          type="info"
+          className={formStyles.notice}
+          title={$t(
+            'A running stream on %{platform} stays as it is. Changes hold for the next one.',
+            { platform: displayName },
+          )}
+          showIcon
+        />
+      )}
       <PlatformForm
         value={shown}
         onChange={onlyChanges(shown, changes => settings.updatePlatform(platform, changes))}
