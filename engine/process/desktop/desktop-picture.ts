@@ -8,9 +8,10 @@ import type { Grabbed, Grabber, OpenGrabber } from './grabber';
 /** A picture is grabbed this long before its frame: any earlier, and it would be behind its sound. */
 const leadMs = 13;
 /**
- * When nothing was drawn by then, the grab waits for it, if need be until the next frame's turn: else a game of
- * the canvas's own rate would lose pictures whenever it draws about when the engine looks. Not all drivers tell
- * when they draw. With the others the grab comes this long before its frame in any case.
+ * When nothing was drawn by then, the grab waits for it until this long before its frame. On a fast canvas it goes
+ * on waiting until the next frame's turn: else a game of the same rate would lose pictures whenever it draws about
+ * when the engine looks. On a slow one, a picture that comes too late for its frame would be too old for the next.
+ * Nor does a cursor wait any longer that moves over what stands still: it would stutter.
  */
 const leastLeadMs = 6;
 /**
@@ -139,6 +140,8 @@ export class DesktopPicture {
   private async capture(grabber: Grabber, signal: AbortSignal) {
     let unseenFor = 0;
     let triedAt = 0;
+    /** Frames for which something was drawn, up to the last one. */
+    let drawnInARow = 0;
     for (let due = performance.now(); !signal.aborted; ) {
       const before = due;
       due = this.frames.nextAfter(Math.max(due, performance.now()));
@@ -148,14 +151,22 @@ export class DesktopPicture {
       unseenFor += look;
       const isIdle = this.idleFor > idleMs;
       if (isIdle && due - triedAt < idleMs) continue;
-      const nextTurn = this.frames.nextAfter(due) - leadMs;
-      await grabber.change(timeUntil(grabber.tellsChanges ? nextTurn : due - leastLeadMs));
+      const nextDue = this.frames.nextAfter(due);
+      const isFast = 2 * (nextDue - due) < longestWaitMs;
+      await grabber.change(timeUntil(due - leastLeadMs));
+      let hasCursorMoved = false;
+      if (grabber.tellsChanges && !grabber.hasChanged) {
+        const isPlaying = isFast && drawnInARow > 1;
+        hasCursorMoved = this.withCursor && !isPlaying && (await grabber.hasCursorMoved());
+        if (isFast && !hasCursorMoved) await grabber.change(timeUntil(nextDue - leadMs));
+      }
+      drawnInARow = grabber.hasChanged ? drawnInARow + 1 : 0;
       if (signal.aborted) return;
       // While nothing moves, the pictures that wait are used up.
       if (!isIdle && this.waiting.length > 0 && !grabber.hasChanged) continue;
       const isStill = grabber.tellsChanges && !grabber.hasChanged && due - triedAt < stillMs;
       const hasPicture = isIdle ? this.waiting.length > 0 : this.bitmap !== null;
-      if (isStill && hasPicture && !(this.withCursor && (await grabber.hasCursorMoved()))) continue;
+      if (isStill && hasPicture && !hasCursorMoved) continue;
       if (this.waiting.length > 1) this.waiting.shift();
       triedAt = performance.now();
       const grabbed = await grabber.grab(this.withCursor);
