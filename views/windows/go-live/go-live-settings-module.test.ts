@@ -80,15 +80,6 @@ test('a platform without descriptions never brings an earlier one back', async (
   }
 });
 
-test('titles that differ since earlier streams give way to the one that the window shows', async () => {
-  const { getPlatformService, settings, switchTo, readTitles } = await openWindow();
-  getPlatformService('facebook').exchangeSettings({ title: 'Last week' });
-  await switchTo('facebook', 'twitch', 'youtube');
-  const { title } = settings.commonFields;
-  expect(title).not.toBe('');
-  expect(readTitles()).toEqual([title, title, title]);
-});
-
 test('the title of the only platform becomes that of all', async () => {
   const { settings, switchTo, readTitles } = await openWindow();
   settings.updatePlatform('twitch', { title: 'Typed first' });

@@ -119,21 +119,6 @@ export class GoLiveSettingsState extends StreamInfoView<GoLiveWindowRecord> {
       platforms[platform] = { ...merged, ...common, ...edits };
     }
     this.updateSettings({ platforms });
-    if (this.hasCommonFields && !this.isMidStreamMode) this.shareCommonFields();
-  }
-
-  /** The window shows one title for all that have none of their own, so that is what goes out. */
-  private shareCommonFields() {
-    const isNew = ([, entry]: [PlatformName, PlatformGoLiveSettings]) =>
-      entry.enabled && !hasEvent(entry);
-    const sharing = entriesOf(this.platforms).filter(isNew);
-    const shown = this.getCommonFields(Object.fromEntries(sharing));
-    const platforms = { ...this.platforms };
-    for (const [platform, entry] of sharing) {
-      const common = this.selectCommonFields(platform, entry, shown);
-      platforms[platform] = { ...entry, ...common, ...this.edits[platform] };
-    }
-    this.state.platforms = platforms;
   }
 
   /** What the user has entered in an earlier window. The displays are those of the new mode. */
