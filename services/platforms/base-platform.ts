@@ -108,9 +108,7 @@ export abstract class BasePlatformService<
     let isOver = false;
     let timer: NodeJS.Timeout | undefined;
     const streamEnd = this.streamingService.streamingStatusChange.subscribe(status => {
-      if (status !== EStreamingState.Offline) return;
-      this.stopSampling?.();
-      this.SET_VIEWERS_COUNT(0);
+      if (status === EStreamingState.Offline) this.stopSampling?.();
     });
     this.stopSampling = () => {
       isOver = true;

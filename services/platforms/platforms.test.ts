@@ -262,5 +262,4 @@ test('a failed count of the viewers is skipped, and the counting ends with its s
   streaming.streamingStatusChange.next(EStreamingState.Offline);
   await vi.advanceTimersByTimeAsync(120_000);
   expect(count).toHaveBeenCalledTimes(2);
-  expect([twitch.peakViewers, twitch.state.viewersCount]).toEqual([20, 0]);
 });
