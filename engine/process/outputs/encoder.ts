@@ -63,6 +63,7 @@ export class Encoder {
     return {
       ...encodedSize(this.video),
       frameRate: numerator / denominator,
+      partsOfSecond: numerator,
       configurations: this.configurations,
     };
   }
