@@ -62,7 +62,7 @@ function readIfThere(file: string) {
   }
 }
 
-const quoteForShell = (argument: string) => `'${argument.replaceAll("'", `'\\''`)}'`;
+export const quoteForShell = (argument: string) => `'${argument.replaceAll("'", `'\\''`)}'`;
 
 /** A percent sign begins a field there. */
 const quoteForEntry = (argument: string) =>
