@@ -35,8 +35,8 @@ export function describeForbiddenFile(userData: string): string | null {
     [...kept, join(userData, browserFolder)].find(isForbidden(R_OK | W_OK | X_OK)) ??
     kept.flatMap(listFiles).find(isForbidden(R_OK));
   if (!path) return null;
-  const data = quoteForShell(userData);
-  // Also where a link leads to them, and where root has copied what nobody may read.
-  const command = `sudo chown -RH ${process.getuid?.()} ${data} && chmod -R u+rwX ${data}`;
+  // The slash is for data that a link leads to. What has been copied can lack the rights of its owner too.
+  const data = quoteForShell(`${userData}/`);
+  const command = `sudo chown -R ${process.getuid?.()} ${data} && chmod -R u+rwX ${data}`;
   return `You lack the rights to ${path}. This command gives you back all your data:\n\n  ${command}\n`;
 }

@@ -6,6 +6,7 @@ import {
   readdirSync,
   readFileSync,
   statSync,
+  symlinkSync,
   writeFileSync,
 } from 'node:fs';
 import { join } from 'node:path';
@@ -308,6 +309,8 @@ test('nothing new takes the place of data that the user has no rights to; the st
   const precious = join(collections, 'precious.json');
   mkdirSync(collections, { recursive: true });
   writeFileSync(precious, '{}');
+  // Browsers leave such links after a crash.
+  symlinkSync('gone', join(userData, 'link'));
   // It keeps no studio away.
   writeFileSync(join(userData, 'app.log'), '', { mode: 0 });
   // Root may read everything.
