@@ -5,6 +5,7 @@ import { join } from 'node:path';
 import { makeFolder } from 'test/helpers/folder';
 import { afterEach, expect, test, vi } from 'vitest';
 import { type DownloadProgress, downloadChecked, downloadFile, getChecksum } from './download';
+import { fitFileName } from './fit-file-name';
 import { lazyModule } from './lazy-module';
 import { Mutex } from './mutex';
 import { pmap } from './pmap';
@@ -34,6 +35,18 @@ test.each([
 ])('suggests $expected for $name', ({ taken, name, expected }) => {
   expect(suggestName(name, other => (taken as string[]).includes(other))).toBe(expected);
 });
+
+test.each([
+  { start: 'a'.repeat(131), ending: '.mp4', expected: 'a'.repeat(131) },
+  { start: 'a'.repeat(132), ending: '.mp4', expected: 'a'.repeat(131) },
+  { start: '長'.repeat(60), ending: undefined, expected: '長'.repeat(45) },
+  { start: '👩‍🚀'.repeat(60), ending: '-é', expected: '👩‍🚀'.repeat(12) },
+])(
+  'of $start$ending an encrypted home gets whole letters and the ending',
+  ({ start, ending, expected }) => {
+    expect(fitFileName(start, ending)).toBe(expected + (ending ?? ''));
+  },
+);
 
 test('a mutex hands itself on in order, also after a failure', async () => {
   const mutex = new Mutex();

@@ -65,6 +65,18 @@ test('in a long folder the title gives way; other codecs become H.264; a failed 
   expect(await getVideoCodec(clips[0].path)).toBe('h264');
 });
 
+test('an encrypted home takes the clips of a long title too', async () => {
+  const recording = await makeClip(join(makeFolder(), 'a.mp4'), { seconds: 2 });
+  const found = [highlight(0, 1), highlight(1, 1.123456)];
+  const clips = await cutHighlightClips(recording, found, { ...stream, title: '長'.repeat(60) });
+  const names = clips.flatMap(({ path }) => path.split('/').slice(-2));
+  expect(names.map(name => name.replace(/長{30,}/, ''))).toEqual([
+    ...['-Clips-abcd', '-Clip-000000-000001.mp4'],
+    ...['-Clips-abcd', '-Clip-000001-1.123456.mp4'],
+  ]);
+  for (const name of names) expect(Buffer.byteLength(name)).toBeLessThan(144);
+});
+
 test.each(['takes five minutes', 'is given up'])('a cut that %s leaves no file', async fate => {
   const recording = await makeClip(join(makeFolder(), 'a.mp4'), { seconds: 2 });
   const [begun, folder] = ['begun', 'Who  me -Clips-abcd'].map(name =>

@@ -1,6 +1,7 @@
 import { mkdir, rm, rmdir } from 'node:fs/promises';
 import { dirname, join } from 'node:path';
 import { askDisk } from 'util/ask-disk';
+import { fitFileName } from 'util/fit-file-name';
 import { settlesWithin } from 'util/time';
 import { asFile, type FfmpegArguments, startFfmpeg } from './ffmpeg';
 import { getVideoCodec, getVideoDuration, getVideoFramerateAndFrameCount } from './video-info';
@@ -46,7 +47,8 @@ function titleForFiles(streamTitle?: string) {
 function clipPath(folder: string, title: string, { start_time, end_time }: Highlight) {
   const [start, end] = [start_time, end_time].map(time => `${time}`.padStart(6, '0'));
   const ending = `-Clip-${start}-${end}.mp4`;
-  return join(folder, beginning(title, longestPath - folder.length - 1 - ending.length) + ending);
+  const room = longestPath - folder.length - 1 - ending.length;
+  return join(folder, fitFileName(beginning(title, room), ending));
 }
 
 const removeFile = (path: string) =>
@@ -89,7 +91,8 @@ export async function cutHighlightClips<Found extends Highlight>(
   signal?: AbortSignal,
 ): Promise<CutClipResult<Found>[]> {
   const title = titleForFiles(stream.title);
-  const folder = join(dirname(recording), `${title}-Clips-${withoutReserved(stream.id.slice(-4))}`);
+  const ending = `-Clips-${withoutReserved(stream.id.slice(-4))}`;
+  const folder = join(dirname(recording), fitFileName(title, ending));
   try {
     await mkdir(folder).catch(error => {
       if (error.code !== 'EEXIST') throw error;

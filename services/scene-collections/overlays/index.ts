@@ -10,6 +10,7 @@ import { getStartRecord } from 'shell/client/ipc';
 import { askDisk, statUserFile } from 'util/ask-disk';
 import { createZip } from 'util/create-zip';
 import { type DownloadProgress, downloadFile } from 'util/download';
+import { fitFileName } from 'util/fit-file-name';
 import { importExtractZip } from 'util/heavy-libraries';
 import { suggestName } from 'util/suggest-name';
 import { v4 as uuid } from 'uuid';
@@ -112,7 +113,7 @@ export class OverlaysPersistenceService extends StatefulService<OverlaysState> {
   async unpackOverlay(path: string): Promise<() => Promise<void>> {
     // Else nobody would hear of a share that doesn't answer.
     await statUserFile(path);
-    const assetsPath = this.createFolder(parse(path).name);
+    const assetsPath = this.createFolder(fitFileName(parse(path).name));
     try {
       const extractZip = await importExtractZip();
       await extractZip(path, { dir: assetsPath });

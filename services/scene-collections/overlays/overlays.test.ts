@@ -292,13 +292,18 @@ test('a song that is shown twice ducks under the film beside it and under the mi
 
 test('each load has a folder of its own, whatever the archive is called', async () => {
   const files = new Set<string>();
-  for (const name of ['same.overlay', 'same.overlay', '...overlay']) {
+  const long = `${'長'.repeat(80)}.overlay`;
+  for (const name of [long, long, '...overlay']) {
     const path = await forge(name, [slot('Logo', node('ImageNode', { filename: 'own.png' }))]);
     await studio.collections.loadOverlay(path, name);
     files.add(String(settingsOf('Logo').file));
   }
   expect(new Set([...files].map(textAt)).size).toBe(3);
-  for (const file of files) expect(dirname(dirname(file))).toBe(overlays.overlaysDirectory);
+  for (const file of files) {
+    expect(dirname(dirname(file))).toBe(overlays.overlaysDirectory);
+    // An encrypted home takes no more.
+    expect(Buffer.byteLength(basename(dirname(file)))).toBeLessThan(144);
+  }
   expect(existsSync(join(studio.userData, 'config.json'))).toBe(false);
 });
 

@@ -1,4 +1,5 @@
-import { countBytes, cutText, type TextMeasure } from 'util/cut-text';
+import { countCharacters, cutText } from 'util/cut-text';
+import { fitFileName } from 'util/fit-file-name';
 import { splitPath } from '../clips/file-names';
 
 export interface ExportSetting {
@@ -39,21 +40,20 @@ const proposedEnding = ' - highlights';
 
 export const proposeName = (title: string) => title + proposedEnding;
 
-/** At the cost of the title, where the name is a proposed one. */
-export function shortenName(name: string, most: number, measure: TextMeasure) {
+/** Where the name is a proposed one, it is the title that gives way. */
+function splitName(name: string) {
   const ending = name.endsWith(proposedEnding) ? proposedEnding : '';
-  const title = name.slice(0, name.length - ending.length);
-  return cutText(title, most - measure(ending), measure) + ending;
+  return { title: name.slice(0, name.length - ending.length), ending };
 }
 
-/** No file system takes a longer one. */
-const longestFileName = 255;
+export function shortenName(name: string, mostCharacters: number) {
+  const { title, ending } = splitName(name);
+  return cutText(title, mostCharacters - ending.length, countCharacters) + ending;
+}
 
 /** In the folder of the last export, with its extension. */
 export function getExportFileFromVideoName(videoName: string, lastFile: string): string {
   const { folder, extension } = splitPath(lastFile);
-  const name = videoName.replace(/[/\\?%*:|"<>.,;=#]/g, '');
-  return (
-    folder + shortenName(name, longestFileName - countBytes(extension), countBytes) + extension
-  );
+  const { title, ending } = splitName(videoName.replace(/[/\\?%*:|"<>.,;=#]/g, ''));
+  return folder + fitFileName(title, ending + extension);
 }

@@ -2,6 +2,7 @@ import { Alert, Button, Flex } from 'antd';
 import { useState } from 'react';
 import { $t } from 'services/i18n';
 import { chooseFile } from 'shell/client/files';
+import { fitFileName } from 'util/fit-file-name';
 import { Services } from 'views/services';
 import { CheckboxInput, Form, ListInput } from 'views/shared/inputs';
 
@@ -36,7 +37,7 @@ export function ExportMarkersModal({ close, streamId }: { close: () => void; str
       const path = await chooseFile({
         kind: 'save',
         title: $t('Export Markers'),
-        defaultPath: `${stream.title} - Markers.${extension}`,
+        defaultPath: fitFileName(stream.title, ` - Markers.${extension}`),
       });
       if (!path) return;
       const options = { exportRange, startFromHour };

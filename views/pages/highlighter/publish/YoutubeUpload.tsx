@@ -6,7 +6,6 @@ import { $t } from 'services/i18n';
 import type { PrivacyStatus } from 'services/platforms/youtube/broadcasts';
 import { titleLength } from 'services/platforms/youtube/texts';
 import { writeClipboardText } from 'shell/client/clipboard';
-import { countCharacters } from 'util/cut-text';
 import { useStoreState } from 'views/hooks/use-store-state';
 import { Services } from 'views/services';
 import { IconButton } from 'views/shared/IconButton';
@@ -52,7 +51,7 @@ export function YoutubeUpload({
   const isLinked = useStoreState(() => !!UserService.state.auth?.platforms?.youtube);
   const { uploading, videoId, error } = useUpload(platform) ?? {};
   const isOtherUploading = useIsOtherUploading(platform);
-  const [title, setTitle] = useState(() => shortenName(defaultTitle, titleLength, countCharacters));
+  const [title, setTitle] = useState(() => shortenName(defaultTitle, titleLength));
   const [description, setDescription] = useState('');
   const [privacyStatus, setPrivacyStatus] = useState<PrivacyStatus>('private');
   const form = useForm();
