@@ -5,6 +5,7 @@ import { mkdirSync, mkdtempSync, rmSync, writeFileSync } from 'node:fs';
 import { tmpdir } from 'node:os';
 import { delimiter, join } from 'node:path';
 import { fileURLToPath } from 'node:url';
+import { onEndSignal } from './end-signals.mjs';
 import { setUp } from './setup.mjs';
 
 setUp({ forTests: true });
@@ -63,11 +64,9 @@ const starter = spawn(
 );
 starter.stdout.pipe(process.stdout);
 starter.stderr.pipe(process.stderr);
-for (const signal of ['SIGINT', 'SIGTERM', 'SIGHUP']) {
-  process.on(signal, () => {
-    if (!starter.kill(signal)) console.log('The studio has restarted itself: close its window.');
-  });
-}
+onEndSignal(signal => {
+  if (!starter.kill(signal)) console.log('The studio has restarted itself: close its window.');
+});
 // A studio that restarts hands its output on, so the pipes close only with the last one.
 const [code] = await once(starter, 'close');
 
