@@ -62,8 +62,11 @@ const starter = spawn(
     detached: true,
   },
 );
-starter.stdout.pipe(process.stdout);
-starter.stderr.pipe(process.stderr);
+for (const name of ['stdout', 'stderr']) {
+  // The terminal can be closed before the end.
+  process[name].on('error', () => {});
+  starter[name].on('data', data => process[name].write(data));
+}
 onEndSignal(signal => {
   if (!starter.kill(signal)) console.log('The studio has restarted itself: close its window.');
 });

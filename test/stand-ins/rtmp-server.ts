@@ -4,6 +4,7 @@ import net from 'node:net';
 import { tmpdir } from 'node:os';
 import path from 'node:path';
 import { findFreePort } from 'test/helpers/free-port';
+import { endingWithUs } from 'test/helpers/processes';
 import { sleep } from 'util/time';
 
 const answers = (port: number) =>
@@ -50,11 +51,9 @@ export class RtmpServer {
   /** Starts it again after `kill`, on the same port. */
   async run() {
     const { folder } = this;
-    const running = spawn(
-      '/usr/sbin/nginx',
-      ['-p', folder, '-e', path.join(folder, 'error.log'), '-c', path.join(folder, 'nginx.conf')],
-      { stdio: 'ignore' },
-    );
+    const files = ['-e', path.join(folder, 'error.log'), '-c', path.join(folder, 'nginx.conf')];
+    const command = endingWithUs('/usr/sbin/nginx', '-p', folder, ...files);
+    const running = spawn('setpriv', command, { stdio: 'ignore' });
     this.process = running;
     for (let attempt = 0; !(await answers(this.port)); attempt++) {
       if (attempt > 500 || running.exitCode !== null)
