@@ -398,12 +398,12 @@ describe('an export that does not come to its end leaves the target as it was', 
   });
 
   test.each([
-    ['a name that is too long', `${'ж'.repeat(126)}.mp4`],
-    ['a folder in its place', '.'],
-  ])('at once for %s', async (_, name) => {
+    ['a name that is too long', `${'ж'.repeat(126)}.mp4`, 'The name of the file is too long'],
+    ['a folder in its place', '.', writing],
+  ])('at once for %s', async (_, name, error) => {
     playFfmpeg(`touch '${file}.rendered'`);
     const { ended } = await startExport({ clips: [clip], file: join(file, '..', name), options });
-    expect(await ended).toMatchObject({ exported: false, error: writing });
+    expect(await ended).toMatchObject({ exported: false, error: expect.stringContaining(error) });
   });
 
   test.each(['at once', 'later'])('when the worker is gone %s', async when => {

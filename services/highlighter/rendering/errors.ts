@@ -38,10 +38,13 @@ export class AudioMixError extends HighlighterError {
   }
 }
 
-/** For the user. ffmpeg and the system have the same words for a full disk. */
+/** For the user. ffmpeg and the system have the same words for a full disk. Encrypted ones take only short names. */
 export function toUserMessage(error: unknown) {
   if (/no space left on device/i.test(`${error}`)) {
     return $t('The disk is full, so the video could not be exported');
+  }
+  if (`${error}`.includes('ENAMETOOLONG')) {
+    return $t('The name of the file is too long for this disk');
   }
   if (error instanceof HighlighterError) return error.userMessage;
   return $t('An error occurred while exporting the video');

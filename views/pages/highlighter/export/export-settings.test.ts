@@ -18,9 +18,9 @@ test.each([
   ['Round 1: won, or? #2', '/v.1/Output.mp4', '/v.1/Round 1 won or 2.mp4'],
   ['../../x', 'C:\\v\\a.b.mp4', 'C:\\v\\x.mp4'],
   ['Ночь', '/v/.mp4', '/v/Ночь.mp4'],
-  ['ж'.repeat(140), '/v/a.mp4', `/v/${'ж'.repeat(65)}.mp4`],
-  [`${'ж'.repeat(140)} - highlights`, '/v/a.mp4', `/v/${'ж'.repeat(59)} - highlights.mp4`],
-  [`${'👩‍🚀'.repeat(40)} - highlights`, '/v/a.mp4', `/v/${'👩‍🚀'.repeat(10)} - highlights.mp4`],
+  ['ж'.repeat(140), '/v/a.mp4', `/v/${'ж'.repeat(125)}.mp4`],
+  [`${'ж'.repeat(140)} - highlights`, '/v/a.mp4', `/v/${'ж'.repeat(119)} - highlights.mp4`],
+  [`${'👩‍🚀'.repeat(40)} - highlights`, '/v/a.mp4', `/v/${'👩‍🚀'.repeat(21)} - highlights.mp4`],
 ])('"%s" after %s is saved as %s', (name, lastFile, file) => {
   expect(getExportFileFromVideoName(name, lastFile)).toBe(file);
 });

@@ -1,5 +1,5 @@
 import { countCharacters, cutText } from 'util/cut-text';
-import { fitFileName } from 'util/fit-file-name';
+import { fitFileName, mostBytesElsewhere } from 'util/fit-file-name';
 import { splitPath } from '../clips/file-names';
 
 export interface ExportSetting {
@@ -55,5 +55,5 @@ export function shortenName(name: string, mostCharacters: number) {
 export function getExportFileFromVideoName(videoName: string, lastFile: string): string {
   const { folder, extension } = splitPath(lastFile);
   const { title, ending } = splitName(videoName.replace(/[/\\?%*:|"<>.,;=#]/g, ''));
-  return folder + fitFileName(title, ending + extension);
+  return folder + fitFileName(title, ending + extension, mostBytesElsewhere);
 }
