@@ -173,26 +173,22 @@ test.each([
   },
 );
 
-test.each(['tiktok', 'twitter'] as const)(
-  'the last title on %s gives way to the common one, unless the user wants a different one',
+test.each(['facebook', 'tiktok', 'twitter', 'youtube'] as const)(
+  'without the window the last title on %s gives way to that of a channel, unless the user wants a different one',
   async name => {
-    const { getPlatformService, prepareStream, streaming, streamSettings } = await startPlatforms(
-      'twitch',
-      name,
-    );
-    const titles = (useCustomFields: boolean, isTwitchOn = true) => {
-      const entry = { enabled: true, useCustomFields, display: 'horizontal' } as const;
-      const twitch = { ...entry, useCustomFields: false, enabled: isTwitchOn };
-      streamSettings.setGoLiveSettings({ platforms: { twitch, [name]: entry } });
-      const { platforms } = streaming.views.savedSettings;
-      return [streaming.views.commonFields.title, platforms[name]?.title];
+    const { getPlatformService, streaming, streamSettings } = await startPlatforms(name, 'twitch');
+    const on = { enabled: true, useCustomFields: false };
+    const readTitle = (changes: object, advancedMode = true, isTwitchOn = true) => {
+      const platforms = { twitch: { ...on, enabled: isTwitchOn }, [name]: { ...on, ...changes } };
+      streamSettings.setGoLiveSettings({ platforms, advancedMode });
+      return streaming.views.outgoingPlatforms[name]?.title;
     };
-    await getPlatformService(name).prepopulateInfo();
-    await prepareStream(name, { title: 'Yesterday' });
+    getPlatformService(name).exchangeSettings({ title: 'Yesterday' });
     getPlatformService('twitch').exchangeSettings({ title: 'Today' });
-    expect(titles(false)).toEqual(['Today', 'Today']);
-    expect(titles(true)).toEqual(['Today', 'Yesterday']);
-    expect(titles(false, false)).toEqual(['Yesterday', 'Yesterday']);
+    expect(readTitle({})).toBe('Today');
+    expect(readTitle({ useCustomFields: true })).toBe('Yesterday');
+    expect(readTitle({ useCustomFields: true }, false)).toBe('Today');
+    expect(readTitle({}, true, false)).toBe('Yesterday');
   },
 );
 

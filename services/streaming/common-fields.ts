@@ -1,12 +1,25 @@
 import { getPlatformService, type PlatformName } from 'services/platforms';
-import type { GoLiveSettingsRecord } from 'services/settings/streaming/records';
+import type {
+  GoLiveSettingsRecord,
+  PlatformGoLiveSettings,
+} from 'services/settings/streaming/records';
 
 export type PlatformSettingsMap = GoLiveSettingsRecord['platforms'];
 
-/** The first title and description among the enabled platforms; those with their own come last. */
-export function getCommonFields(platforms: PlatformSettingsMap) {
+/** They tell what the channel is called now. All that others have is the title of the last stream there. */
+const platformsWithChannelTitle = ['kick', 'trovo', 'twitch'];
+
+/**
+ * What the enabled platforms share: the first title and description, of a channel if there is one, and of
+ * the primary platform before others. Those with their own come last.
+ */
+export function getCommonFields(platforms: PlatformSettingsMap, primary?: PlatformName | null) {
+  const rank = ([platform, { useCustomFields }]: [string, PlatformGoLiveSettings]) =>
+    (useCustomFields ? 4 : 0) +
+    (platformsWithChannelTitle.includes(platform) ? 0 : 2) +
+    (platform === primary ? 0 : 1);
   const enabled = Object.entries(platforms).filter(([, { enabled }]) => enabled);
-  const inOrder = [...enabled.filter(([, { useCustomFields }]) => !useCustomFields), ...enabled];
+  const inOrder = enabled.sort((a, b) => rank(a) - rank(b));
   // Any other holds only the copy that it was once given, which no edit reaches.
   const described = inOrder.filter(([platform]) =>
     getPlatformService(platform as PlatformName)?.hasCapability('description'),
@@ -17,24 +30,12 @@ export function getCommonFields(platforms: PlatformSettingsMap) {
   };
 }
 
-/** They don't tell what the channel is called: all they have is the title of the last stream there. */
-const platformsWithLastTitle = ['tiktok', 'twitter'];
-
-/** The common title may have changed since, also on another platform's site. */
-export function renewLastTitles(platforms: PlatformSettingsMap): PlatformSettingsMap {
-  const sharing = Object.entries(platforms).filter(([, { useCustomFields }]) => !useCustomFields);
-  const isRenewed = ([platform]: [string, unknown]) => platformsWithLastTitle.includes(platform);
-  const { title } = getCommonFields(Object.fromEntries(sharing.filter(entry => !isRenewed(entry))));
-  if (!title) return platforms;
-  const renewed = sharing
-    .filter(isRenewed)
-    .map(([platform, entry]) => [platform, { ...entry, title }]);
-  return { ...platforms, ...Object.fromEntries(renewed) };
-}
-
 /** Fills the empty titles and descriptions, also of platforms that are switched off. */
-export function applyCommonFields(platforms: PlatformSettingsMap): PlatformSettingsMap {
-  const { title, description } = getCommonFields(platforms);
+export function applyCommonFields(
+  platforms: PlatformSettingsMap,
+  primary?: PlatformName | null,
+): PlatformSettingsMap {
+  const { title, description } = getCommonFields(platforms, primary);
   return Object.fromEntries(
     Object.entries(platforms).map(([platform, entry]) => [
       platform,

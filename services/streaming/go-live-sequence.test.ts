@@ -243,21 +243,24 @@ test.each<{ name: string; act: (studio: GoingLive) => unknown; sent: string[] }>
   expect(online.requestsTo(newBroadcast)).toHaveLength(2);
 });
 
-test('without the window the channels are read first, each time, and keep their titles', async () => {
+test('without the window the channels are read first, each time, for the title that all get', async () => {
   const { streaming, streamSettings, online, choose, reached, endStream } = await startGoingLive(
     'kick',
     'twitch',
+    'youtube',
   );
-  streamSettings.setGoLiveSettings(choose({ kick: {}, twitch: {} }));
+  streamSettings.setGoLiveSettings(choose({ kick: {}, twitch: {}, youtube: {} }));
   online.fail('GET /helix/channels', 500);
   await streaming.toggleStreaming();
-  expect(owners(reached())).toEqual(['kick-key', 'twitch-key']);
+  expect(owners(reached())).toEqual(['kick-key', 'twitch-key', 'youtube-key']);
   expect(online.kick.broadcasts[0].settings.title).not.toBe('');
   expect(online.requestsTo(twitchUpdate)).toEqual([]);
   await endStream();
   online.kick.title = 'Changed on the site';
   await streaming.toggleStreaming();
   expect(online.kick.broadcasts[1].settings.title).toBe('Changed on the site');
+  const onYoutube = [...online.youtube.broadcasts.values()].map(({ snippet }) => snippet?.title);
+  expect(onYoutube).toEqual(['Hello from Kick', 'Changed on the site']);
 });
 
 test.each([

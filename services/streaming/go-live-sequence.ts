@@ -80,7 +80,7 @@ export class GoLiveSequence {
     return this.runToItsEnd(async () => {
       const { streaming } = this;
       streaming.UPDATE_STREAM_INFO({ isUnderWay: true });
-      const settings = streaming.state.info.settings ?? streaming.views.settings;
+      const settings = streaming.state.info.settings ?? this.unattendedSettings;
       for (const platform of unprepared) {
         await this.preparePlatform(platform, settings, true);
         if (!this.isWanted()) throw new Error('The start was given up');
@@ -167,9 +167,15 @@ export class GoLiveSequence {
     }
   }
 
+  /** What the window would send if nobody changed anything there. */
+  private get unattendedSettings(): GoLiveSettingsRecord {
+    const { savedSettings, outgoingPlatforms: platforms } = this.streaming.views;
+    return { ...savedSettings, platforms };
+  }
+
   private takeSettings(given?: GoLiveSettingsRecord) {
     const { views } = this.streaming;
-    const settings = structuredClone(given ?? views.savedSettings);
+    const settings = structuredClone(given ?? this.unattendedSettings);
     settings.customDestinations = withoutSecondStreams(settings.customDestinations);
     for (const destination of settings.customDestinations.filter(({ enabled }) => enabled)) {
       destination.display ??= 'horizontal';

@@ -8,12 +8,7 @@ import type {
   PlatformGoLiveSettings,
 } from 'services/settings/streaming/records';
 import type { UserService } from 'services/user';
-import {
-  applyCommonFields,
-  getCommonFields,
-  type PlatformSettingsMap,
-  renewLastTitles,
-} from './common-fields';
+import { applyCommonFields, getCommonFields, type PlatformSettingsMap } from './common-fields';
 import { OutputStatesView } from './output-states-view';
 import { withoutSecondStreams } from './routes';
 
@@ -98,7 +93,11 @@ export class PlatformsView<State> extends OutputStatesView<State> {
   }
 
   isPrimaryPlatform(platform: PlatformName) {
-    return platform === this.userService.views.auth?.primaryPlatform;
+    return platform === this.primaryPlatform;
+  }
+
+  private get primaryPlatform() {
+    return this.userService.views.auth?.primaryPlatform;
   }
 
   setPrimaryPlatform(platform: PlatformName) {
@@ -153,7 +152,7 @@ export class PlatformsView<State> extends OutputStatesView<State> {
   get savedSettings(): GoLiveSettingsRecord {
     const linked = this.linkedPlatforms;
     const saved = linked.map(name => [name, this.getSavedPlatformSettings(name)]);
-    const platforms = applyCommonFields(renewLastTitles(Object.fromEntries(saved)));
+    const platforms = this.applyCommonFields(Object.fromEntries(saved));
     const { goLiveSettings } = this.streamSettingsService.state;
     const primary = linked.find(platform => this.isPrimaryPlatform(platform));
     const hasDestination =
@@ -182,16 +181,12 @@ export class PlatformsView<State> extends OutputStatesView<State> {
     };
   }
 
-  get commonFields() {
-    return getCommonFields(this.platforms);
-  }
-
   getCommonFields(platforms: PlatformSettingsMap) {
-    return getCommonFields(platforms);
+    return getCommonFields(platforms, this.primaryPlatform);
   }
 
   applyCommonFields(platforms: PlatformSettingsMap) {
-    return applyCommonFields(platforms);
+    return applyCommonFields(platforms, this.primaryPlatform);
   }
 
   /** What is wrong with them. Each platform judges its own fields, so nothing is. */

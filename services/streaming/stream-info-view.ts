@@ -1,6 +1,10 @@
 import type { PlatformName } from 'services/platforms/platform-names';
-import type { GoLiveSettingsRecord } from 'services/settings/streaming/records';
+import type {
+  GoLiveSettingsRecord,
+  PlatformGoLiveSettings,
+} from 'services/settings/streaming/records';
 import type { CanvasDisplay } from 'services/video/canvas-display';
+import type { PlatformSettingsMap } from './common-fields';
 import { PlatformsView } from './platforms-view';
 import type { StreamingServiceState } from './records';
 import {
@@ -47,6 +51,30 @@ export class StreamInfoView<State = StreamingServiceState> extends PlatformsView
   /** Each platform has a title and a description of its own. */
   get isAdvancedMode() {
     return (this.isMultiplatformMode || this.isDualOutputMode) && this.settings.advancedMode;
+  }
+
+  /** Its title and description are not those that the others share. */
+  protected hasOwnFields({ useCustomFields }: PlatformGoLiveSettings) {
+    return useCustomFields && this.isAdvancedMode;
+  }
+
+  get commonFields() {
+    const entries = Object.entries(this.platforms).map(([platform, entry]) => [
+      platform,
+      { ...entry, useCustomFields: this.hasOwnFields(entry) },
+    ]);
+    return this.getCommonFields(Object.fromEntries(entries));
+  }
+
+  /** As they go live: all that have none of their own with one title and description. */
+  get outgoingPlatforms(): PlatformSettingsMap {
+    const { platforms, commonFields } = this;
+    return Object.fromEntries(
+      Object.entries(platforms).map(([platform, entry]) => [
+        platform,
+        entry.enabled && !this.hasOwnFields(entry) ? { ...entry, ...commonFields } : entry,
+      ]),
+    );
   }
 
   getPlatformDisplayType(platform: PlatformName): CanvasDisplay {
