@@ -46,9 +46,7 @@ function CommonSection() {
     <Section title={$t('Common Stream Settings')} isSimpleMode={!settings.isAdvancedMode}>
       <CommonPlatformFields
         value={shown}
-        onChange={onlyChanges(shown, changes =>
-          settings.updateCommonFields({ ...settings.commonFields, ...changes }),
-        )}
+        onChange={onlyChanges(shown, settings.updateCommonFields)}
         descriptionIsRequired={settings.platformsWithoutCustomFields.includes('facebook')}
       />
     </Section>
