@@ -10,7 +10,7 @@ export type Tell = (report: Report) => void;
 /** Milliseconds on the engine's one clock, `performance.now()`. Pictures and sound both use it. */
 export type EngineTime = number;
 
-/** A composed picture of one canvas, valid only during the call that hands it over. */
+/** A composed picture of one canvas. */
 export interface ComposedPicture {
   context: ContextState;
   /** The virtual camera's picture goes to nothing else. */
@@ -20,6 +20,11 @@ export interface ComposedPicture {
   height: number;
   /** Planar 4:2:0, BT.709, limited range. */
   i420: Uint8Array;
+  /**
+   * Both lie in memory that all threads share. The picture stays as it is during the call that hands it over,
+   * and for as long as this counts somebody who still reads it.
+   */
+  readers: Int32Array;
 }
 
 /** The pictures side asks for nothing that nobody needs. */

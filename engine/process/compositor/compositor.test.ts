@@ -297,6 +297,29 @@ test.each([
   expect([...compositor.memory.bytes(guard, 64)]).toEqual(Array(64).fill(77));
 });
 
+test('a planar picture stays as it is while somebody reads it, and leaves its memory to later ones', () => {
+  const surface = compositor.createSurface(640, 360);
+  const source = picture('r');
+  const draw = (colour: number[]) => {
+    source.write(Uint8Array.from(colour));
+    const layer = { picture: source, matrix: place(0, 0, { scaleX: 640, scaleY: 360 }) };
+    compositor.compose(surface, [layer], { planar: true });
+    const { readers } = surface;
+    Atomics.add(readers, 0, 1);
+    return { planes: compositor.planarBytes(surface), readers };
+  };
+  const read = [draw(colours.r), draw(colours.g), draw(colours.b)];
+  const lights = read.map(({ planes }) => planes[0]);
+  expect(new Set(lights).size).toBe(3);
+  for (const { readers } of read) Atomics.sub(readers, 0, 1);
+
+  const inUse = compositor.memory.bytesInUse;
+  const later = [draw(colours.g), draw(colours.r), draw(colours.b)];
+  expect(compositor.memory.bytesInUse).toBe(inUse);
+  for (const { readers } of later) Atomics.sub(readers, 0, 1);
+  compositor.releaseSurface(surface);
+});
+
 test('draws again only what has changed', () => {
   const surface = compositor.createSurface(100, 100);
   const source = picture('r');

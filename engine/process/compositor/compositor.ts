@@ -10,6 +10,8 @@ export interface Surface {
   bitmap: Bitmap;
   /** Planar 4:2:0 of the same picture; 0 until someone wants it. */
   planar: number;
+  /** While this counts someone, also on another thread, that copy stays as it is. */
+  readers: Int32Array;
   /** The standard of that copy, in place of BT.709. */
   readonly isBt601: boolean;
   recipe: Float64Array;
@@ -42,6 +44,8 @@ const leastScale = 0.62;
 export const tableSide = 32;
 const wordsInLayer = 22;
 const scratchBytes = 2 * 65536 + 512;
+/** In front of a planar copy, for the number of those who read it. */
+const readersBytes = 64;
 /** Waking the other threads takes longer than this many pixels. */
 const smallJob = 40_000;
 
@@ -109,6 +113,7 @@ export class Compositor {
     return {
       bitmap: this.createBitmap(width, height),
       planar: 0,
+      readers: new Int32Array(1),
       isBt601,
       recipe: new Float64Array(0),
       recipeLength: -1,
@@ -121,8 +126,7 @@ export class Compositor {
     surface.bitmap.release();
     for (const scaled of surface.scaled.values()) scaled.release();
     surface.scaled.clear();
-    if (surface.planar) this.memory.release(surface.planar);
-    surface.planar = 0;
+    this.releasePlanar(surface);
   }
 
   planarBytes(surface: Surface): Uint8Array {
@@ -153,9 +157,7 @@ export class Compositor {
     const same = this.isSameRecipe(surface, length);
     if (same && (!options.planar || surface.planarIsCurrent)) return;
 
-    if (options.planar && !surface.planar) {
-      surface.planar = this.memory.allocate(planarLength(bitmap.width, bitmap.height) + 64);
-    }
+    if (options.planar) this.renewPlanar(surface);
     const covered = visible.length > 0 && visible[0].covers;
     this.writeLayers(visible);
     this.do(Kind.compose, bitmap.width, bitmap.height, [
@@ -276,6 +278,22 @@ export class Compositor {
     const words = [width, height, bitmap.address, bitmap.stride, strength];
     this.filter(surface, picture, Kind.sharpen, words);
     bitmap.opaque = picture.opaque;
+  }
+
+  /** Whoever still reads the last copy keeps it. */
+  private renewPlanar(surface: Surface) {
+    if (surface.planar && Atomics.load(surface.readers, 0) === 0) return;
+    this.releasePlanar(surface);
+    const { width, height } = surface.bitmap;
+    const address = this.memory.allocate(readersBytes + planarLength(width, height) + 64);
+    surface.planar = address + readersBytes;
+    surface.readers = new Int32Array(this.memory.memory.buffer, address, 1).fill(0);
+  }
+
+  private releasePlanar(surface: Surface) {
+    if (!surface.planar) return;
+    this.memory.releaseUnread(surface.planar - readersBytes, surface.readers);
+    surface.planar = 0;
   }
 
   /** Unless the surface holds just that already. */

@@ -29,6 +29,8 @@ export class PixelMemory {
     { address: firstAddress, size: initialPages * pageBytes - firstAddress },
   ];
   private taken = new Map<number, number>();
+  /** Pieces that are free as soon as nobody reads them any more. */
+  private stillRead = new Map<number, Int32Array>();
 
   /** Set by whoever keeps pictures that can be loaded again. */
   makeRoom = () => {};
@@ -45,6 +47,7 @@ export class PixelMemory {
   }
 
   allocate(byteLength: number): number {
+    for (const [address, readers] of this.stillRead) this.releaseUnread(address, readers);
     const size = Math.ceil(byteLength / alignment) * alignment;
     let best = this.smallestFor(size);
     if (!best && this.memory.buffer.byteLength + size > comfortableBytes) {
@@ -68,6 +71,16 @@ export class PixelMemory {
     if (size === undefined) return;
     this.taken.delete(address);
     this.giveBack({ address, size });
+  }
+
+  /** Once `readers`, which other threads count down, is 0. */
+  releaseUnread(address: number, readers: Int32Array) {
+    if (Atomics.load(readers, 0) > 0) {
+      this.stillRead.set(address, readers);
+    } else {
+      this.stillRead.delete(address);
+      this.release(address);
+    }
   }
 
   bytes(address: number, length: number): Uint8Array {

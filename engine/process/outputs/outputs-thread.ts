@@ -8,7 +8,7 @@ import type { EngineTime } from 'engine/process/parts';
 import type { Report } from 'engine/protocol';
 import { systemTime } from 'util/system-time';
 import { EngineOutputs } from './engine-outputs';
-import { holdSlot, pixelsOf } from './picture-slots';
+import { holdPicture } from './lent-picture';
 import type { FromOutputs, ThreadStart, ToOutputs } from './thread-messages';
 
 const figuresEveryMs = 500;
@@ -39,11 +39,10 @@ parentPort?.on('message', (message: ToOutputs) => {
     case 'change':
       return outputs.apply(message.change, toOwnTime(message.time));
     case 'picture': {
-      const { picture, slot } = message;
-      const hold = holdSlot(slot);
+      const { picture } = message;
+      const hold = holdPicture(picture);
       const release = hold();
-      const i420 = pixelsOf(slot);
-      outputs.onPicture({ ...picture, time: toOwnTime(picture.time), i420, hold });
+      outputs.onPicture({ ...picture, time: toOwnTime(picture.time), hold });
       return release();
     }
     case 'sound':

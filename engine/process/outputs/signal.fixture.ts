@@ -82,6 +82,7 @@ export class TestSignal {
           width: canvas.width,
           height: canvas.height,
           i420: this.paint(canvas, index),
+          readers: new Int32Array(1),
         });
       }
       this.pictures.set(canvas.contextId, index);

@@ -1,6 +1,5 @@
 import type { ComposedPicture, EngineTime, MixedBlock, OutputFigures } from 'engine/process/parts';
 import type { Change, RenderingMode, Report } from 'engine/protocol';
-import type { PictureSlot } from './picture-slots';
 
 /** Each thread counts `performance.now()` from its own start; this is one moment on both clocks. */
 export interface ThreadStart {
@@ -10,7 +9,7 @@ export interface ThreadStart {
 
 export type ToOutputs =
   | { say: 'change'; change: Change; time: EngineTime }
-  | { say: 'picture'; picture: Omit<ComposedPicture, 'i420'>; slot: PictureSlot }
+  | { say: 'picture'; picture: ComposedPicture }
   | { say: 'sound'; block: MixedBlock }
   | { say: 'end' };
 

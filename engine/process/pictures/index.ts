@@ -243,7 +243,8 @@ export class PicturesSide {
     const give = (mode: ComposedPicture['mode'], surface: Surface) => {
       const { width, height } = surface.bitmap;
       const i420 = this.compositor.planarBytes(surface);
-      outputs.onPicture({ context, mode, time, width, height, i420 });
+      const { readers } = surface;
+      outputs.onPicture({ context, mode, time, width, height, i420, readers });
     };
     for (const mode of modes) {
       if (outputs.wants(context.contextId, mode))
