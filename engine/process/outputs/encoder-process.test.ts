@@ -39,7 +39,7 @@ test.each([
   const pictureMs = (denominator * 1000) / numerator;
   const toPlace = (time: number) => Math.round(time / pictureMs);
   const places = [0, 21, 42, 43, 44].flatMap(hours =>
-    Array.from({ length: 12 }, (_, index) => toPlace(hours * hour) + index),
+    Array.from({ length: 6 }, (_, index) => toPlace(hours * hour) + index),
   );
   const packets = await encode(events => {
     const process = new EncoderProcess(0, picture, [], events);

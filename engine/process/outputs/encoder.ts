@@ -68,15 +68,22 @@ export class Encoder {
     };
   }
 
-  /** False when the picture was left out. */
-  writePicture(picture: LentPicture): boolean {
+  /** False when the picture was left out, null when the encoder hasn't begun. */
+  writePicture(picture: LentPicture): boolean | null {
     if (this.finishing || this.ended) return false;
     const { fpsNum, fpsDen } = picture.context.video;
     this.canvasRate = { numerator: fpsNum, denominator: fpsDen };
     let run = this.runs.at(-1);
     if (run?.picture.width !== picture.width || run.picture.height !== picture.height) {
-      run?.process.finish(picture.time);
+      if (this.started) run?.process.finish(picture.time);
+      else this.killRuns();
       run = this.startRun(picture);
+    }
+    if (!this.started) {
+      if (!run.process.isReading) return null;
+      this.started = true;
+      run.process.origin = picture.time;
+      this.events.onStart(picture.time);
     }
     return run.process.writePicture(picture);
   }
@@ -87,9 +94,10 @@ export class Encoder {
 
   /** The first key frame from that time on, with which a file or a viewer can begin; null before the first picture. */
   nextKeyframe(after: EngineTime): EngineTime | null {
+    if (!this.started) return null;
     const run = this.runs.at(-1);
     // between a card that failed and the encoder that takes over, whose first picture is one
-    if (!run) return this.started ? after : null;
+    if (!run) return after;
     const distance = keyframeSeconds(this.video) * 1000;
     const { origin } = run.process;
     return origin + Math.ceil((after - origin) / distance) * distance;
@@ -98,23 +106,22 @@ export class Encoder {
   /** Encodes what came before that time and then ends. */
   finish(until: EngineTime) {
     this.finishing = true;
-    if (this.runs.length === 0) this.end(null);
+    if (!this.started || this.runs.length === 0) this.end(null);
     else this.runs.at(-1)!.process.finish(until);
   }
 
   private startRun(picture: LentPicture): Run {
     this.patience.end();
-    const first = !this.started;
-    this.started = true;
     // what comes out keeps the rate that it began with
-    if (first) this.frameRate = this.canvasRate;
+    if (!this.started) this.frameRate = this.canvasRate;
     const settings: EncoderPicture = {
       settings: this.video,
       width: picture.width,
       height: picture.height,
       frameRate: this.frameRate,
     };
-    const process = new EncoderProcess(picture.time, settings, this.sound, {
+    const origin = this.started ? picture.time : Number.POSITIVE_INFINITY;
+    const process = new EncoderProcess(origin, settings, this.sound, {
       onConfigurations: configurations => {
         for (const [track, configuration] of configurations) {
           this.configurations.set(track, configuration);
@@ -129,7 +136,6 @@ export class Encoder {
     });
     const run: Run = { process, picture: settings, held: [] };
     this.runs.push(run);
-    if (first) this.events.onStart(picture.time);
     return run;
   }
 
@@ -148,6 +154,10 @@ export class Encoder {
     if (this.hasPackets || this.finishing) return this.end({ code: code.hardwareEncoder, error });
     this.events.warn(`x264 takes over from the encoder ${encoder}, which did not start. ${error}`);
     this.video = { ...this.video, encoder: 'x264', preset: '' };
+    this.killRuns();
+  }
+
+  private killRuns() {
     for (const { process } of this.runs.splice(0)) process.kill();
   }
 

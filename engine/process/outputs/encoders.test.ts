@@ -1,5 +1,7 @@
 import type { RenderingMode } from 'engine/protocol';
-import { expect, test } from 'vitest';
+import { makeFolder } from 'test/helpers/folder';
+import { pathWith } from 'test/helpers/path-with';
+import { expect, onTestFinished, test, vi } from 'vitest';
 import { Encoders } from './encoders';
 import { type Packet, pictureTrack } from './packets';
 import { encoder, track } from './requests.fixture';
@@ -109,4 +111,53 @@ test('a sound track whose bitrate has changed is encoded anew for who joins then
   expect(high).toBeGreaterThan(low * 2);
   const times = outputs[1].sound.map(({ time }) => time);
   expect(new Set(times).size).toBe(times.length);
+});
+
+test('an output begins with the present once its encoder has loaded, and nothing has waited for that', async () => {
+  vi.stubEnv('PATH', pathWith(makeFolder(), 'ffmpeg', 'sleep 1'));
+  onTestFinished(() => void vi.unstubAllEnvs());
+  const encoders = new Encoders(
+    () => {},
+    () => {},
+  );
+  let held = 0;
+  let heldAtStart = 0;
+  const signal = new TestSignal([testCanvas], {
+    wants: () => true,
+    onPicture(picture) {
+      const hold = () => {
+        held++;
+        return () => void held--;
+      };
+      encoders.writePicture({ ...picture, hold });
+    },
+    onSound: block => encoders.writeSound(block),
+  });
+  const askedAt = performance.now();
+  const { contextId: context } = testCanvas;
+  const packets: Packet[] = [];
+  let startedAt = 0;
+  await new Promise(resolve => {
+    const { stop } = encoders.join(
+      { context, picture: 'stream', encoderOf: 'stream', video: encoder(), sound: [track] },
+      {
+        onStart(time) {
+          startedAt = time;
+          heldAtStart = held;
+          setTimeout(stop, 1000);
+        },
+        onPacket: packet => packets.push(packet),
+        onEnd: resolve,
+      },
+    );
+  });
+  signal.close();
+
+  expect(startedAt - askedAt).toBeGreaterThan(900);
+  expect(heldAtStart).toBeLessThan(5);
+  expect(encoders.skippedFrames.get(context) ?? 0).toBe(0);
+  for (const isPicture of [true, false]) {
+    const first = packets.find(packet => (packet.track === pictureTrack) === isPicture)!;
+    expect(Math.abs(first.time - startedAt)).toBeLessThan(30);
+  }
 });

@@ -70,9 +70,9 @@ export class Encoders {
     for (const shared of this.shared) {
       if (shared.users.size === 0 || shared.context !== contextId) continue;
       if (this.modeOf(shared) !== picture.mode) continue;
-      const counter = shared.encoder.writePicture(picture)
-        ? this.encodedFrames
-        : this.skippedFrames;
+      const isTaken = shared.encoder.writePicture(picture);
+      if (isTaken === null) continue;
+      const counter = isTaken ? this.encodedFrames : this.skippedFrames;
       counter.set(contextId, (counter.get(contextId) ?? 0) + 1);
     }
   }

@@ -116,6 +116,9 @@ export function matroskaHeader(tracks: Track[]): Buffer {
   ]);
 }
 
+/** Readers pass over it. */
+export const padding = (length: number): Buffer => element(0xec, Buffer.alloc(length));
+
 /** What stands before the `length` bytes of a block. `time` is in milliseconds from the start. */
 export function blockHeader(track: number, time: number, length: number, key = true): Buffer {
   const timestamp = integer(0xe7, time * ticksPerMillisecond);
