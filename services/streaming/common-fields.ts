@@ -9,6 +9,11 @@ export type PlatformSettingsMap = GoLiveSettingsRecord['platforms'];
 /** They tell what the channel is called now. All that others have is the title of the last stream there. */
 const platformsWithChannelTitle = ['kick', 'trovo', 'twitch'];
 
+export const selectChannels = (platforms: PlatformSettingsMap): PlatformSettingsMap =>
+  Object.fromEntries(
+    Object.entries(platforms).filter(([platform]) => platformsWithChannelTitle.includes(platform)),
+  );
+
 /**
  * What the enabled platforms share: the first title and description, of a channel if there is one, and of
  * the primary platform before others. Those with their own come last.

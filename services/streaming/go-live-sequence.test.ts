@@ -243,22 +243,25 @@ test.each<{ name: string; act: (studio: GoingLive) => unknown; sent: string[] }>
   expect(online.requestsTo(newBroadcast)).toHaveLength(2);
 });
 
-test('without the window the channels are read first, each time, for the title that all get', async () => {
+test('without the window the channels are read first, each time, and keep their titles', async () => {
   const { streaming, streamSettings, online, choose, reached, endStream } = await startGoingLive(
     'kick',
+    'trovo',
     'twitch',
     'youtube',
   );
-  streamSettings.setGoLiveSettings(choose({ kick: {}, twitch: {}, youtube: {} }));
+  streamSettings.setGoLiveSettings(choose({ kick: {}, trovo: {}, twitch: {}, youtube: {} }));
   online.fail('GET /helix/channels', 500);
   await streaming.toggleStreaming();
-  expect(owners(reached())).toEqual(['kick-key', 'twitch-key', 'youtube-key']);
+  expect(owners(reached())).toEqual(['kick-key', 'trovo-key', 'twitch-key', 'youtube-key']);
   expect(online.kick.broadcasts[0].settings.title).not.toBe('');
   expect(online.requestsTo(twitchUpdate)).toEqual([]);
   await endStream();
   online.kick.title = 'Changed on the site';
   await streaming.toggleStreaming();
   expect(online.kick.broadcasts[1].settings.title).toBe('Changed on the site');
+  expect(online.trovo.title).toBe('Hello from Trovo');
+  // It has no title but that of its last stream.
   const onYoutube = [...online.youtube.broadcasts.values()].map(({ snippet }) => snippet?.title);
   expect(onYoutube).toEqual(['Hello from Kick', 'Changed on the site']);
 });

@@ -11,6 +11,7 @@ import type { UserService } from 'services/user';
 import type { VideoEncodingOptimizationService } from 'services/video-encoding-optimizations';
 import { warnOfFailure } from 'util/requests';
 import type { ChannelInformation } from './channel-information';
+import { selectChannels } from './common-fields';
 import { EStreamingState } from './records';
 import { withoutSecondStreams } from './routes';
 import { StreamError, type StreamErrorType, throwStreamError } from './stream-error';
@@ -167,9 +168,10 @@ export class GoLiveSequence {
     }
   }
 
-  /** What the window would send if nobody changed anything there. */
+  /** What the window would send, but that channels keep the titles that they have: nobody sees another one. */
   private get unattendedSettings(): GoLiveSettingsRecord {
-    const { savedSettings, outgoingPlatforms: platforms } = this.streaming.views;
+    const { savedSettings, outgoingPlatforms } = this.streaming.views;
+    const platforms = { ...outgoingPlatforms, ...selectChannels(savedSettings.platforms) };
     return { ...savedSettings, platforms };
   }
 
