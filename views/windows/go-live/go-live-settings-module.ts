@@ -159,8 +159,9 @@ export class GoLiveSettingsModule {
   async goLive() {
     if (!(await this.validate())) return;
     const optimizedProfile = await this.findProfile();
-    const { record, outgoingPlatforms: platforms } = this.state;
-    Services.StreamingService.actions.goLive({ ...record, platforms, optimizedProfile });
+    // A second try may leave out the platform whose title the user has seen.
+    this.state.setPlatforms(this.state.outgoingPlatforms);
+    Services.StreamingService.actions.goLive({ ...this.state.record, optimizedProfile });
   }
 
   async updateStream() {
