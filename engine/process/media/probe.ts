@@ -17,6 +17,8 @@ export interface VideoTrack {
   /** Nothing says how its colours were coded. */
   hasUnknownColours: boolean;
   needsToneMapping: boolean;
+  /** ffmpeg turns it upright before any filter of ours. */
+  isTurned: boolean;
 }
 
 export interface MediaInfo {
@@ -192,5 +194,6 @@ function readVideo(stream: ProbedStream): VideoTrack | null {
       wide === width,
     hasUnknownColours: !stream.color_space || stream.color_space === 'unknown',
     needsToneMapping: needsToneMapping(stream.color_transfer),
+    isTurned: turn !== 0,
   };
 }
