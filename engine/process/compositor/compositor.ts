@@ -44,8 +44,6 @@ const leastScale = 0.62;
 export const tableSide = 32;
 const wordsInLayer = 22;
 const scratchBytes = 2 * 65536 + 512;
-/** In front of a planar copy, for the number of those who read it. */
-const readersBytes = 64;
 /** Waking the other threads takes longer than this many pixels. */
 const smallJob = 40_000;
 
@@ -285,14 +283,14 @@ export class Compositor {
     if (surface.planar && Atomics.load(surface.readers, 0) === 0) return;
     this.releasePlanar(surface);
     const { width, height } = surface.bitmap;
-    const address = this.memory.allocate(readersBytes + planarLength(width, height) + 64);
-    surface.planar = address + readersBytes;
-    surface.readers = new Int32Array(this.memory.memory.buffer, address, 1).fill(0);
+    surface.planar = this.memory.allocate(planarLength(width, height) + 64);
+    // Not beside the copy: whoever still looks at it then never meets what takes that place later.
+    surface.readers = new Int32Array(new SharedArrayBuffer(4));
   }
 
   private releasePlanar(surface: Surface) {
     if (!surface.planar) return;
-    this.memory.releaseUnread(surface.planar - readersBytes, surface.readers);
+    this.memory.releaseUnread(surface.planar, surface.readers);
     surface.planar = 0;
   }
 

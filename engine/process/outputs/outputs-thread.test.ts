@@ -5,7 +5,7 @@ import { tmpdir } from 'node:os';
 import path from 'node:path';
 import { pathToFileURL } from 'node:url';
 import type { Worker } from 'node:worker_threads';
-import type { SoundConsumer } from 'engine/process/parts';
+import type { ComposedPicture, SoundConsumer } from 'engine/process/parts';
 import type { Report } from 'engine/protocol';
 import { build } from 'vite';
 import { afterAll, beforeAll, expect, test, vi } from 'vitest';
@@ -35,6 +35,13 @@ beforeAll(async () => {
 });
 afterAll(() => rm(folder, { recursive: true, force: true }));
 
+/** As the compositor hands it over. */
+function share(picture: ComposedPicture): ComposedPicture {
+  const i420 = new Uint8Array(new SharedArrayBuffer(picture.i420.length));
+  i420.set(picture.i420);
+  return { ...picture, i420, readers: new Int32Array(new SharedArrayBuffer(4)) };
+}
+
 test('pictures and sound reach the thread of the outputs whole and at their time', async () => {
   const consumers = new Set<SoundConsumer>();
   const sound = {
@@ -51,12 +58,23 @@ test('pictures and sound reach the thread of the outputs whole and at their time
       () => reports.find(report => report.report === 'output' && report.info.signal === signal),
       { timeout: 15_000 },
     );
-  const player = new TestSignal([testCanvas], {
+  let unread: ComposedPicture[] = [];
+  const drawOverRead = () => {
+    unread = unread.filter(({ i420, readers }) => {
+      const isRead = Atomics.load(readers, 0) === 0;
+      if (isRead) i420.fill(0);
+      return !isRead;
+    });
+  };
+  const drawing = setInterval(drawOverRead, 1);
+  // More than the system takes for a command at once.
+  const canvas = { ...testCanvas, width: 640, height: 360 };
+  const player = new TestSignal([canvas], {
     wants: contextId => outputs.wants(contextId, 'program'),
     onPicture: picture => {
-      outputs.onPicture(picture);
-      // valid only during the call
-      picture.i420.fill(0);
+      const shared = share(picture);
+      outputs.onPicture(shared);
+      unread.push(shared);
     },
     // The stream's own is silent here.
     onSound: ({ time, tracks }) => {
@@ -74,6 +92,9 @@ test('pictures and sound reach the thread of the outputs whole and at their time
   const { skippedFrames } = outputs.figures();
   await outputs.end();
   player.close();
+  clearInterval(drawing);
+  drawOverRead();
+  expect(unread).toEqual([]);
 
   const media = await inspect((wrote as { file: string }).file);
   expect(missingPictures(media.counts)).toBeLessThanOrEqual(skippedFrames.get(1) ?? 0);
@@ -94,7 +115,11 @@ test('a thread that fails ends its outputs, and the next one takes over', async 
   outputs.apply({ op: 'put-global', state: global });
   start();
   await isWanted();
-  await (Reflect.get(outputs, 'thread') as Worker).terminate();
+  const failing = (Reflect.get(outputs, 'thread') as Worker).terminate();
+  const unread = share({ i420: new Uint8Array(6) } as ComposedPicture);
+  outputs.onPicture(unread);
+  await failing;
+  expect(unread.readers[0]).toBe(0);
   expect(outputs.wants(1, 'recording')).toBe(false);
   expect(reports.at(-1)).toMatchObject({ info: { type: 'recording', signal: 'stop', code: -4 } });
   start();
