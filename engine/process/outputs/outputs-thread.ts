@@ -42,8 +42,11 @@ parentPort?.on('message', (message: ToOutputs) => {
       const { picture } = message;
       const hold = holdPicture(picture);
       const release = hold();
-      outputs.onPicture({ ...picture, time: toOwnTime(picture.time), hold });
-      return release();
+      try {
+        return outputs.onPicture({ ...picture, time: toOwnTime(picture.time), hold });
+      } finally {
+        release();
+      }
     }
     case 'sound':
       return outputs.onSound({ ...message.block, time: toOwnTime(message.block.time) });
