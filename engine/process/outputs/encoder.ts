@@ -80,7 +80,9 @@ export class Encoder {
       run = this.startRun(picture);
     }
     if (!this.started) {
+      this.patience.refresh();
       if (!run.process.isReading) return null;
+      this.patience.end();
       this.started = true;
       run.process.origin = picture.time;
       this.events.onStart(picture.time);
@@ -111,7 +113,6 @@ export class Encoder {
   }
 
   private startRun(picture: LentPicture): Run {
-    this.patience.end();
     // what comes out keeps the rate that it began with
     if (!this.started) this.frameRate = this.canvasRate;
     const settings: EncoderPicture = {

@@ -137,19 +137,20 @@ test('an output begins with the present once its encoder has loaded, and nothing
   const { contextId: context } = testCanvas;
   const packets: Packet[] = [];
   let startedAt = 0;
+  const names = { picture: 'stream', encoderOf: 'stream' } as const;
+  const request = { ...names, context, video: encoder(), sound: [track] };
+  const stoppedBefore = { onStart: vi.fn(), onPacket: vi.fn(), onEnd: vi.fn() };
   await new Promise(resolve => {
-    const { stop } = encoders.join(
-      { context, picture: 'stream', encoderOf: 'stream', video: encoder(), sound: [track] },
-      {
-        onStart(time) {
-          startedAt = time;
-          heldAtStart = held;
-          setTimeout(stop, 1000);
-        },
-        onPacket: packet => packets.push(packet),
-        onEnd: resolve,
+    const { stop } = encoders.join(request, {
+      onStart(time) {
+        startedAt = time;
+        heldAtStart = held;
+        setTimeout(stop, 1000);
       },
-    );
+      onPacket: packet => packets.push(packet),
+      onEnd: resolve,
+    });
+    encoders.join(request, stoppedBefore).stop();
   });
   signal.close();
 
@@ -160,4 +161,7 @@ test('an output begins with the present once its encoder has loaded, and nothing
     const first = packets.find(packet => (packet.track === pictureTrack) === isPicture)!;
     expect(Math.abs(first.time - startedAt)).toBeLessThan(30);
   }
+  expect(stoppedBefore.onStart).not.toHaveBeenCalled();
+  expect(stoppedBefore.onPacket).not.toHaveBeenCalled();
+  expect(stoppedBefore.onEnd.mock.calls).toEqual([[null]]);
 });

@@ -42,6 +42,8 @@ export class Feed {
 
   /** The first picture is due at that time. */
   startAt(time: EngineTime) {
+    // Stopped while the encoder was still loading for others.
+    if (this.until !== null) return this.end(null);
     this.startTimer = setTimeout(() => this.events.onStart(time), timeUntil(time));
     this.beginAt = time;
   }
