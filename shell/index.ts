@@ -40,13 +40,13 @@ export async function createShell(options: ShellOptions): Promise<Shell> {
   const browser = new BrowserPipe({
     profileFolder: options.profileFolder,
     mostMessageBytes: 64 * 1024 * 1024,
-    enabledFeatures: ['SharedArrayBuffer'],
     flags: [
       `--app=${server.firstPage}`,
       `--host-resolver-rules=${hostRules}`,
       // Else it starts with the profile that was used last, which can be that of outside pages.
       '--profile-directory=Default',
       '--deny-permission-prompts',
+      '--enable-features=SharedArrayBuffer',
       ...(desktop
         ? ['--ozone-platform=x11', `--force-device-scale-factor=${desktop.scaleFactor}`]
         : ['--headless=new', '--screen-info={1920x1080}']),
