@@ -44,6 +44,8 @@ const leastScale = 0.62;
 export const tableSide = 32;
 const wordsInLayer = 22;
 const scratchBytes = 2 * 65536 + 512;
+/** A third of a second at 1080p: pictures wait while an encoder begins. */
+const planarBytesAhead = 64e6;
 /** Waking the other threads takes longer than this many pixels. */
 const smallJob = 40_000;
 
@@ -281,6 +283,7 @@ export class Compositor {
   /** Whoever still reads the last copy keeps it. */
   private renewPlanar(surface: Surface) {
     if (surface.planar && Atomics.load(surface.readers, 0) === 0) return;
+    this.memory.prepare(planarBytesAhead);
     this.releasePlanar(surface);
     const { width, height } = surface.bitmap;
     surface.planar = this.memory.allocate(planarLength(width, height) + 64);

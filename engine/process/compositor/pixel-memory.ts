@@ -2,6 +2,8 @@
  * The one memory that the compositor's threads share with this process. WebAssembly memory can only
  * grow, so freed pieces are joined and taken again.
  */
+import { Worker } from 'node:worker_threads';
+
 const pageBytes = 65536;
 /** The compositor is compiled for these two sizes; the system backs only what is used. */
 const initialPages = 1024;
@@ -31,6 +33,8 @@ export class PixelMemory {
   private taken = new Map<number, number>();
   /** Pieces that are free as soon as nobody reads them any more. */
   private stillRead = new Map<number, Int32Array>();
+
+  private isPrepared = false;
 
   /** Set by whoever keeps pictures that can be loaded again. */
   makeRoom = () => {};
@@ -81,6 +85,21 @@ export class PixelMemory {
       this.stillRead.delete(address);
       this.release(address);
     }
+  }
+
+  /**
+   * The first touch of a page can take longer than to draw on it. A thread that soon ends goes ahead through
+   * so much of what is free, and changes nothing there: it can be taken meanwhile.
+   */
+  prepare(byteLength: number) {
+    if (this.isPrepared || !this.hasSpare(byteLength)) return;
+    this.isPrepared = true;
+    const address = this.allocate(byteLength);
+    this.release(address);
+    const words = new Int32Array(this.memory.buffer, address, Math.floor(byteLength / 4));
+    const touch = `const words = require('node:worker_threads').workerData;
+      for (let at = 0; at < words.length; at += 1024) Atomics.or(words, at, 0);`;
+    new Worker(touch, { eval: true, workerData: words }).unref();
   }
 
   bytes(address: number, length: number): Uint8Array {
