@@ -1,3 +1,4 @@
+import { availableParallelism } from 'node:os';
 import { join } from 'node:path';
 import {
   type Change,
@@ -28,6 +29,8 @@ import { Renderer, sizeOfCanvas, type View } from './renderer';
 import { Surfaces } from './surfaces';
 
 const modes: RenderingMode[] = ['program', 'stream', 'recording'];
+/** With two processors, what goes out needs them more than a smooth preview does. */
+const leastMsBetweenPreviews = availableParallelism() > 2 ? 0 : 60;
 /** No canvas has this id: it only lets transitions end while there is none. */
 const noCanvas = 0;
 
@@ -263,10 +266,13 @@ export class PicturesSide {
   }
 
   private giveToPreviews(view: View) {
+    const latest = view.time - (this.isOnAir ? leastMsBetweenPreviews : 0);
     for (const client of this.server.clients) {
       if (!client.canTakeFrame) continue;
       const display = this.model.displays.get(client.display);
       if (display?.context !== view.context.contextId) continue;
+      // What shows every detail, as a projector does, is for an audience.
+      if (client.sentAt > latest && !display.hasFullDetail) continue;
       const surface = this.drawer.draw(
         display,
         { ...view, mode: display.mode },

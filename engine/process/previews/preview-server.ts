@@ -21,6 +21,8 @@ class PreviewClient {
   /** Device pixels for each pixel of the page. */
   scaleFactor = 1;
   private pictures: ServerResponse | null = null;
+  /** The time of the last picture that was new. */
+  sentAt: EngineTime = 0;
   private sentVersion = 0;
   private underWay: Frame[] = [];
   private spare: Frame[] = [];
@@ -48,6 +50,7 @@ class PreviewClient {
   send({ bitmap }: Surface, time: EngineTime) {
     if (bitmap.version === this.sentVersion) return;
     this.sentVersion = bitmap.version;
+    this.sentAt = time;
     const length = headerBytes + bitmap.width * bitmap.height * 4;
     const frame = this.spare.pop() ?? { buffer: Buffer.alloc(0), length };
     frame.length = length;
