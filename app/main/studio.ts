@@ -9,6 +9,7 @@ import { createShell, type Shell } from 'shell/index';
 import { WorkerProcess } from 'shell/worker-process';
 import { ownWindowClass } from 'util/desktop/windows';
 import { endProcess } from 'util/end-process';
+import { settlesWithin } from 'util/time';
 import { productName } from './build-info';
 import { CrashLog } from './crash-log';
 import { type ErrorBox, showErrorBox } from './error-box';
@@ -60,6 +61,8 @@ function ownVariables(environment: NodeJS.ProcessEnv) {
 
 /** The page of the main window shows it long before. */
 const longestHidden = 5000;
+/** One that never opens a window is left to end with this process. */
+const longestBrowserEnd = 5000;
 
 export interface StudioOptions {
   folders: StartRecord['paths'];
@@ -307,8 +310,12 @@ export class Studio {
     if (this.isQuitting) return;
     this.isQuitting = true;
     const { instance, log, bundles } = this.options;
-    const shell = await this.shell.catch(() => null);
-    await Promise.all([shell?.quit(), this.windowState.flush(), this.errorReports.flush()]);
+    const browserEnded = this.shell.then(shell => shell.quit()).catch(() => {});
+    await Promise.all([
+      settlesWithin(longestBrowserEnd, browserEnded),
+      this.windowState.flush(),
+      this.errorReports.flush(),
+    ]);
     if (this.farewell === startFailure && !this.isEndWanted) {
       await bundles.discard();
       log.info('The app will now shut down');
