@@ -119,6 +119,9 @@ function evenRounds({ seconds, pictureCount }: MediaInfo): string {
 const keepsFilters = (options: MovieOptions) =>
   !isLiveStream(options) && options.info.video?.isTurned === false;
 
+/** In packets: some two seconds of a film with sound, in which it goes on though its disk stands still. */
+const readAhead = 200;
+
 /** What comes late from a sender is of no use. */
 const openFor = (options: MovieOptions) =>
   openInput(
@@ -142,7 +145,8 @@ export function movieCommand(options: MovieOptions): string[] {
   const from = keepsRound(options) ? 0 : options.from;
   const decoder = video?.decoder ? ['-c:v', video.decoder] : [];
   const kept = keepsFilters(options) ? ['-reinit_filter:v', '0'] : [];
-  const reader = ['-threads', '4', ...decoder, ...kept];
+  const ahead = hasSound && !isLiveStream(options) ? ['-thread_queue_size', `${readAhead}`] : [];
+  const reader = ['-threads', '4', ...decoder, ...kept, ...ahead];
   const file = [...reader, ...openFor(options).arguments];
   const place = from > 0 ? ['-ss', from.toFixed(3)] : [];
   const repeats = loops && !keepsRound(options);
