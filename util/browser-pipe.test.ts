@@ -1,4 +1,4 @@
-import { cpSync, symlinkSync } from 'node:fs';
+import { readlinkSync, symlinkSync } from 'node:fs';
 import { join } from 'node:path';
 import { eventually } from 'test/helpers/eventually';
 import { makeFolder } from 'test/helpers/folder';
@@ -37,8 +37,11 @@ test('a profile that was copied from a running browser opens, here and on anothe
   };
   const original = makeFolder();
   const pages = await open(original);
-  const copy = join(makeFolder(), 'copy');
-  cpSync(original, copy, { recursive: true, verbatimSymlinks: true });
+  const copy = makeFolder();
+  // All else changes under the hands of who copies it.
+  for (const name of ['SingletonLock', 'SingletonSocket', 'SingletonCookie']) {
+    symlinkSync(readlinkSync(join(original, name)), join(copy, name));
+  }
   expect(await open(copy)).toBe(pages);
 
   const moved = makeFolder();
