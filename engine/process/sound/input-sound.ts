@@ -183,6 +183,13 @@ export class InputSound {
     return this.state !== null && deviceOf(this.state) !== null;
   }
 
+  /** A device or a file is late for once. Pages, guests and senders may be so again and again. */
+  get isSeldomLate() {
+    const { type, settings } = this.state ?? {};
+    const isFile = type === 'ffmpeg_source' && settings?.is_local_file !== false;
+    return this.isTransition || isFile || this.recordsDevice;
+  }
+
   /** Its sound reaches to the block at that position of the mix, and doesn't fill it yet. */
   isAwaitedAt(position: number): boolean {
     const start = this.ownPosition(position) + this.filters.latency;

@@ -164,7 +164,7 @@ describe('music that ducks under a microphone', () => {
   });
 });
 
-test('sound that is late once delays the mixer once, in however many pieces it comes', () => {
+test('a film that is late once delays the mixer once, in however many pieces it comes, and not for long', () => {
   const mixer = new Mixer(0);
   const sinks = [0, 1].map(handle => {
     mixer.apply({ op: 'put-source', handle, state: plain });
@@ -177,14 +177,17 @@ test('sound that is late once delays the mixer once, in however many pieces it c
   const [pieceMs, usuallyMs, heldUp] = [10, 20, { from: 1000, until: 1200 }];
   const piece = new Float32Array(pieceMs * samplesPerMs * channels).fill(0.1);
   let written = 0;
-  for (let now = 0; now < 3000; now += 10) {
+  const delays = new Map<number, number>();
+  for (let now = 0; now <= 13_000; now += 10) {
     const isHeldUp = now > heldUp.from && now < heldUp.until;
     for (; !isHeldUp && written <= now - usuallyMs - pieceMs; written += pieceMs) {
       for (const sink of sinks) sink.write(piece, written);
     }
     mixer.advance(now);
+    delays.set(now, now - mixedTo);
   }
-  expect(3000 - mixedTo).toBeLessThan(300);
+  expect(delays.get(3000)).toBeLessThan(300);
+  expect(delays.get(13_000)).toBeLessThan(150);
 });
 
 test.each([0, 300, -300])('sound shifted by %i ms begins exactly then', syncOffsetMs => {
