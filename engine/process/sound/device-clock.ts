@@ -5,6 +5,11 @@ const slowestDevice = 0.0005;
 /** Sound that comes this late, for this long, wasn't held up on its way: the device has left some out. */
 const gap = { lateMs: 60, forMs: 500 };
 /**
+ * On a busy machine sound comes later and later for a while, and then all that was held up. From here on it counts
+ * as a gap, since a device may also leave some out again and again: the mixer doesn't wait much longer.
+ */
+const mostPiledUpMs = 400;
+/**
  * Sound that was held up for longer comes all at once in the end, and shows that the clock is late. Each
  * piece takes it back by this share of its own length: else all would have the same time.
  */
@@ -34,10 +39,13 @@ export class DeviceClock {
     this.start = Math.min(Math.max(earliest, mostBack), start + slack);
 
     const { late } = this;
+    const lateMs = earliest - this.start;
+    const change = late ? earliest - late.start : 0;
+    const isPilingUp = change > gap.lateMs && lateMs < mostPiledUpMs;
     // What was kept while nobody listened comes quicker than it was recorded, and shows no gap.
-    const isCatchingUp = late !== null && late.start - earliest > gap.lateMs;
-    if (earliest - this.start < gap.lateMs) this.late = null;
-    else if (!late || isCatchingUp || silence > gap.forMs)
+    const isCatchingUp = change < -gap.lateMs;
+    if (lateMs < gap.lateMs) this.late = null;
+    else if (!late || isPilingUp || isCatchingUp || silence > gap.forMs)
       this.late = { since: arrival, start: earliest };
     else if (arrival - late.since > gap.forMs) this.start = earliest;
     return this.start + countedMs;

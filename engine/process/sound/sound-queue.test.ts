@@ -186,6 +186,13 @@ test('sound that was held up for long comes back without a burst or a hole, and 
   expect(after(2500).filter(({ time, madeAt }) => Math.abs(madeAt - time) > 30)).toEqual([]);
 });
 
+test('sound that a busy machine holds up more and more stays in its place', () => {
+  // Within 900 ms it falls behind by 300, and then makes up for it.
+  const lateMs = (now: number) => Math.max(0, Math.min((now - 1000) / 3, (2050 - now) * 2));
+  const after = hear(5000, now => now - lateMs(now));
+  expect(after(100).filter(({ time, madeAt }) => Math.abs(madeAt - time) > 30)).toEqual([]);
+});
+
 test('what was kept while the engine stood still for long is not heard in place of the present', () => {
   const [halt, start] = [1000, 31_000];
   const arrived = (now: number) => {
@@ -221,6 +228,14 @@ test('after a device has left sound out, its clock finds the time again', () => 
   const arrivals = Array.from({ length: 100 }, (_, index) => index * 20 + (index < 50 ? 0 : 3000));
   const times = arrivals.map(arrival => clock.timeOf(20 * samplesPerMs, arrival));
   expect(arrivals.at(-1)! - times.at(-1)!).toBeCloseTo(20, 0);
+});
+
+test('a device that leaves out every fifth piece is heard all the same', () => {
+  const clock = new DeviceClock();
+  const arrivals = Array.from({ length: 3000 }, (_, index) => index * 20).filter(at => at % 100);
+  const lateMs = arrivals.map(arrival => arrival - clock.timeOf(20 * samplesPerMs, arrival));
+  // The mixer waits for so long.
+  expect(Math.max(...lateMs)).toBeLessThan(620);
 });
 
 test.each([true, false])('with the timestamps of the device (%s) its samples stay', isOwn => {
