@@ -6,8 +6,11 @@ import type {
 
 export type PlatformSettingsMap = GoLiveSettingsRecord['platforms'];
 
-/** They tell what the channel is called now. All that others have is the title of the last stream there. */
-const platformsWithChannelTitle = ['kick', 'trovo', 'twitch'];
+/**
+ * They tell what the channel is called now, and come in this order. All that others have is the title of the last
+ * stream there.
+ */
+const platformsWithChannelTitle = ['twitch', 'kick', 'trovo'];
 
 export const selectChannels = (platforms: PlatformSettingsMap): PlatformSettingsMap =>
   Object.fromEntries(
@@ -19,10 +22,11 @@ export const selectChannels = (platforms: PlatformSettingsMap): PlatformSettings
  * the primary platform before others. Those with their own come last.
  */
 export function getCommonFields(platforms: PlatformSettingsMap, primary?: PlatformName | null) {
-  const rank = ([platform, { useCustomFields }]: [string, PlatformGoLiveSettings]) =>
-    (useCustomFields ? 4 : 0) +
-    (platformsWithChannelTitle.includes(platform) ? 0 : 2) +
-    (platform === primary ? 0 : 1);
+  const rank = ([platform, { useCustomFields }]: [string, PlatformGoLiveSettings]) => {
+    const place = platformsWithChannelTitle.indexOf(platform);
+    const group = (useCustomFields ? 20 : 0) + (place < 0 ? 10 : 0);
+    return platform === primary ? group : group + 1 + Math.max(place, 0);
+  };
   const enabled = Object.entries(platforms).filter(([, { enabled }]) => enabled);
   const inOrder = enabled.sort((a, b) => rank(a) - rank(b));
   // Any other holds only the copy that it was once given, which no edit reaches.
