@@ -119,7 +119,10 @@ function evenRounds({ seconds, pictureCount }: MediaInfo): string {
 const keepsFilters = (options: MovieOptions) =>
   !isLiveStream(options) && options.info.video?.isTurned === false;
 
-/** In packets: some two seconds of a film with sound, in which it goes on though its disk stands still. */
+/**
+ * In packets: some two seconds of a film with sound, in which it goes on though its disk stands still. From its version
+ * 7 on ffmpeg decides by itself, and reads about one second ahead.
+ */
 const readAhead = 200;
 
 /** What comes late from a sender is of no use. */
