@@ -14,6 +14,9 @@ const monitoring = { off: 0, only: 1 };
 
 const noSound = new Float32Array(0);
 
+/** A device that is held up for longer than the mixer waits loses only the beginning, as long as no more is missing. */
+const mostMissingMs = 600;
+
 /** 0 to 1. The outputs take their shares of what the program has. */
 type SharesByPlace = Record<'program' | 'stream' | 'recording', number>;
 
@@ -193,7 +196,8 @@ export class InputSound {
   /** Its sound reaches to the block at that position of the mix, and doesn't fill it yet. */
   isAwaitedAt(position: number): boolean {
     const start = this.ownPosition(position) + this.filters.latency;
-    return [...this.queues].some(queue => queue.endsWithin(start, blockLength));
+    const shortlyMs = this.recordsDevice ? mostMissingMs : undefined;
+    return [...this.queues].some(queue => queue.endsWithin(start, blockLength, shortlyMs));
   }
 
   private ownPosition(position: number) {
