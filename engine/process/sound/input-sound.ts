@@ -14,9 +14,6 @@ const monitoring = { off: 0, only: 1 };
 
 const noSound = new Float32Array(0);
 
-/** A device that is held up for longer than the mixer waits loses only the beginning, as long as no more is missing. */
-const mostMissingMs = 600;
-
 /** 0 to 1. The outputs take their shares of what the program has. */
 type SharesByPlace = Record<'program' | 'stream' | 'recording', number>;
 
@@ -196,8 +193,7 @@ export class InputSound {
   /** Its sound reaches to the block at that position of the mix, and doesn't fill it yet. */
   isAwaitedAt(position: number): boolean {
     const start = this.ownPosition(position) + this.filters.latency;
-    const shortlyMs = this.recordsDevice ? mostMissingMs : undefined;
-    return [...this.queues].some(queue => queue.endsWithin(start, blockLength, shortlyMs));
+    return [...this.queues].some(queue => queue.endsWithin(start, blockLength));
   }
 
   private ownPosition(position: number) {

@@ -79,10 +79,10 @@ export class SoundQueue implements SoundSink {
     this.forget(this.heard);
   }
 
-  /** Its sound reaches to there, or ended so shortly before, and goes on once more has come. */
-  endsWithin(position: number, length: number, shortlyMs = jumpMs): boolean {
+  /** Its sound reaches to there or thereabouts, and goes on once more has come. */
+  endsWithin(position: number, length: number): boolean {
     if (this.end === null || this.isClosed) return false;
-    return this.end > position - shortlyMs * samplesPerMs && this.end < position + length;
+    return this.end > position - jumpMs * samplesPerMs && this.end < position + length;
   }
 
   /** Adds what is heard from that position on. */
