@@ -134,7 +134,8 @@ test('each kind of source is heard from and until the very moment, without a bur
       change();
       const from = now() + margin;
       await sleep(600);
-      const to = now();
+      // What is heard there reaches up to 1.5 ms further, where the next change begins.
+      const to = now() - 2;
       return () => {
         for (const [track, [kind]] of kinds.entries()) {
           const count = faults(track, from, to, expected);
