@@ -8,7 +8,8 @@ import { join } from 'node:path';
 
 let folder = '';
 const note = message => appendFileSync(join(folder, 'told.jsonl'), `${JSON.stringify(message)}\n`);
-const tell = report => process.send(report);
+// Nobody may listen any more. Without a callback that would end this process, and it could note nothing.
+const tell = report => process.send(report, () => {});
 /** Waits for somebody who says nothing. */
 const command = spawn('sleep', ['600'], { stdio: 'ignore' });
 const signal = (info, signal) =>
