@@ -93,12 +93,6 @@ test('a loop that was hidden is taken up where it would be', async () => {
   studio.scene(11, [{ source: 2 }]);
   studio.program(11);
   const next = await studio.watch();
-  await eventually(async () => expect(main(pixelAt(await next(), 80, 45))).toBe('red'));
-  const start = performance.now();
-  studio.program(null);
-  // One whole round of 1.2 s, and a moment within the blue half.
-  await sleep(2100 - (performance.now() - start));
-  studio.program(11);
   const timeOf = async (name: string) => {
     for (;;) {
       const picture = await next();
@@ -106,9 +100,17 @@ test('a loop that was hidden is taken up where it would be', async () => {
       if (Math.max(...colour) > 200 && main(colour) === name) return picture.time;
     }
   };
-  // Only the rest of that half is left. Until then its last picture may be seen.
-  const blueSince = await timeOf('blue');
-  expect((await timeOf('red')) - blueSince).toBeLessThan(480);
+  const roundMs = 1200;
+  const timeOfRound = async () => {
+    await timeOf('blue');
+    return timeOf('red');
+  };
+  const before = await timeOfRound();
+  studio.program(null);
+  await sleep(1.5 * roundMs);
+  studio.program(11);
+  // It takes a while to open. Begun anew, or where it was hidden, it would be late by half a round more.
+  expect(((await timeOfRound()) - before) % roundMs).toBeLessThan(0.5 * roundMs);
   studio.program(null);
 });
 
