@@ -216,13 +216,16 @@ describe('messages', () => {
       const { targetInfos } = await browser.send('Target.getTargets');
       return targetInfos.filter(({ type }) => type === 'page').length;
     };
-    const before = await countPages();
+    const onlyOwn = () =>
+      eventually(async () => expect(await countPages()).toBe(shell.windows.length));
+    // Those of other tests may still be closing.
+    await onlyOwn();
     for (const wait of [0, 0, 10, 20]) {
       const early = await shell.openWindow({ url: '/?windowId=early' });
       await sleep(wait);
       early.destroy();
     }
-    await eventually(async () => expect(await countPages()).toBe(before));
+    await onlyOwn();
   });
 
   test('a page from elsewhere reaches neither pages nor messages', async () => {
