@@ -36,11 +36,7 @@ function useDialogs(): Dialog[] {
         return;
       }
       setDialogs([]);
-      timer = setTimeout(() => {
-        // By now only the title bar can have it: the space bar would press again what has closed the dialog before.
-        if (document.activeElement instanceof HTMLElement) document.activeElement.blur();
-        setDialogs(updateDialogs([], options));
-      }, replacementPause);
+      timer = setTimeout(() => setDialogs(updateDialogs([], options)), replacementPause);
     };
     const subscription = WindowsService.windowUpdated.subscribe(({ windowId, options }) => {
       if (windowId === 'child') update(options);
