@@ -100,17 +100,16 @@ test('a loop that was hidden is taken up where it would be', async () => {
       if (Math.max(...colour) > 200 && main(colour) === name) return picture.time;
     }
   };
-  const roundMs = 1200;
-  const timeOfRound = async () => {
-    await timeOf('blue');
-    return timeOf('red');
-  };
-  const before = await timeOfRound();
+  // The film has opened, and its round has just begun.
+  await timeOf('blue');
+  await timeOf('red');
   studio.program(null);
-  await sleep(1.5 * roundMs);
+  // One whole round of 1.2 s, and a moment within the blue half.
+  await sleep(2040);
   studio.program(11);
-  // It takes a while to open. Begun anew, or where it was hidden, it would be late by half a round more.
-  expect(((await timeOfRound()) - before) % roundMs).toBeLessThan(0.5 * roundMs);
+  // Only the rest of that half is left. Until then its last picture may be seen.
+  const blueSince = await timeOf('blue');
+  expect((await timeOf('red')) - blueSince).toBeLessThan(480);
   studio.program(null);
 });
 
