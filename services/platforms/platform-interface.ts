@@ -103,6 +103,7 @@ export interface PlatformServiceInterface {
   /** Of the current stream. */
   readonly averageViewers: number;
   readonly peakViewers: number;
+  forgetViewers(): void;
   fetchViewerCount?(): Promise<number>;
   fetchFollowers?(): Promise<number>;
   fetchStreamKey?(): Promise<string>;

@@ -149,6 +149,7 @@ export class GoLiveSequence {
     const view = this.streaming.views.of(settings);
     const service = getPlatformService(platform);
     const keepsChannel = platform === 'twitch' && isUnattended && !view.isDualOutputMode;
+    service.forgetViewers();
     try {
       await this.streaming.runCheck(platform, async () => {
         service.forgetStreamTarget();
