@@ -84,6 +84,7 @@ export class Session {
     user.FORGET_EXPIRED_ACCOUNTS();
     user.takeRecord(auth);
     user.VALIDATE_LOGIN(true);
+    user.SET_IS_RELOG(false);
     const isCurrent = user.watchAccount();
     user.setSentryContext();
     user.userLogin.next(auth);
