@@ -41,6 +41,7 @@ export const loadSceneServices = (): Promise<object>[] => [
   import('services/usage-statistics'),
   import('services/user'),
   import('services/video'),
+  import('services/video-encoding-optimizations'),
   import('services/video-settings'),
   import('services/widgets'),
   import('services/windows'),
