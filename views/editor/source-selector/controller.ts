@@ -289,7 +289,6 @@ export class SourceSelectorController {
     actions.toggleDisplay(wasEnabled, 'vertical');
     // Hidden as well, it would leave the editor empty.
     if (!wasEnabled) actions.toggleDisplay(true, 'horizontal');
-    this.globalSelection.filterDualOutputNodes();
     if (!wasEnabled) void tellOfDisabledCanvas('main');
   }
 
