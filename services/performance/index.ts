@@ -39,6 +39,8 @@ class History {
 const share = (part: number, whole: number) => (whole > 0 ? Math.max(0, part / whole) : 0);
 /** The encoder's counter leaves out what was skipped. */
 const getSkippedShare = (skipped: number, encoded: number) => share(skipped, skipped + encoded);
+/** Also of 0, which a user can choose: then any loss counts, and none doesn't. */
+const reaches = (loss: number, threshold: number) => loss > 0 && loss >= threshold;
 const toPercent = (fraction: number) => Math.round(fraction * 100);
 
 /** How well the studio keeps up: samples, warnings, and a summary of each stream. */
@@ -197,13 +199,13 @@ export class PerformanceService extends StatefulService<PerformanceState> {
     const lagged = this.historicalLaggedFrames.average;
     const dropped = this.historicalDroppedFrames.average;
     const { CPU } = this.state;
-    if (settings.skippedEnabled && isEncoding && skipped >= settings.skippedThreshold) {
+    if (settings.skippedEnabled && isEncoding && reaches(skipped, settings.skippedThreshold)) {
       this.pushSkippedFramesNotify(skipped);
     }
-    if (settings.laggedEnabled && isRendering && lagged >= settings.laggedThreshold) {
+    if (settings.laggedEnabled && isRendering && reaches(lagged, settings.laggedThreshold)) {
       this.pushLaggedFramesNotify(lagged);
     }
-    if (settings.droppedEnabled && dropped >= settings.droppedThreshold) {
+    if (settings.droppedEnabled && reaches(dropped, settings.droppedThreshold)) {
       this.pushDroppedFramesNotify(dropped);
     }
     const watchesCpu = settings.dualOutputCpuEnabled && this.isStreamingDualOutput;
