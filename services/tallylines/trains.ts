@@ -24,7 +24,7 @@ function readAmount(amount: unknown) {
 
 const formatAmount = (amount: number | null) => (amount ? amount.toFixed(2) : '');
 
-const toLabel = (name: string) =>
+export const toLabel = (name: string) =>
   name
     .split('_')
     .map(word => word.charAt(0).toLocaleUpperCase() + word.slice(1))

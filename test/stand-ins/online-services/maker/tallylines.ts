@@ -35,7 +35,8 @@ function createSettings(): Settings {
 
 function describeStatistics(platform: string) {
   demand(platform in trainsOf, 'a platform that has statistics');
-  const { latest, list } = namesOf(platform);
+  // Also on YouTube, where texts and settings have others.
+  const { latest, list } = namesOf('twitch');
   const offering = (...tokens: string[]) => ({ tokens });
   const trains = Object.entries({ train_tips: 'Tip Train', ...trainsOf[platform] });
   return {
