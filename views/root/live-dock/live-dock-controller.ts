@@ -141,19 +141,22 @@ export class LiveDockController {
   }
 
   get canRefreshChat() {
-    if (this.isPlatform(['youtube', 'twitter'])) return this.isStreaming;
-    if (this.isPlatform('tiktok')) return this.isRestreaming;
-    return this.isPlatform(['twitch', 'trovo', 'facebook', 'kick']);
+    if (this.isChatOf(['youtube', 'twitter'])) return this.isStreaming;
+    if (this.isChatOf(['tiktok'])) return this.isRestreaming;
+    return this.isChatOf(['twitch', 'trovo', 'facebook', 'kick']);
   }
 
   get hasChat() {
-    return (
-      this.isPlatform(['twitch', 'trovo']) || (this.isStreaming && this.isPlatform(chatWhileLive))
-    );
+    return this.isChatOf(['twitch', 'trovo']) || (this.isStreaming && this.isChatOf(chatWhileLive));
   }
 
   get isChatOffline() {
-    return !this.platform || (!this.isStreaming && this.isPlatform(chatWhileLive));
+    return !this.platform || (!this.isStreaming && this.isChatOf(chatWhileLive));
+  }
+
+  private isChatOf(platforms: PlatformName[]) {
+    const { chatPlatform } = Services.StreamingService.views;
+    return !!chatPlatform && platforms.includes(chatPlatform);
   }
 
   askForStreamTime() {
