@@ -233,4 +233,8 @@ test('an evening on YouTube leaves labels as they were chosen, and reading its c
   user.dropRecord();
   hearTexts({ other: 'x' });
   await show(...changed);
+  const followed = new Set<string>();
+  service.output.subscribe(() => followed.add(service.findStatistic(onTwitch)));
+  await logIn();
+  expect([...followed]).toEqual([onYouTube]);
 });

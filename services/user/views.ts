@@ -5,7 +5,7 @@ import type { SettingsService } from 'services/settings';
 import type { StreamSettingsService } from 'services/settings/streaming';
 import type { UserService } from '.';
 import { AccountPages } from './pages';
-import type { UserState } from './records';
+import { EAuthProcessState, type UserState } from './records';
 
 export class UserViews extends ViewHandler<UserState> {
   @Inject() private settingsService!: SettingsService;
@@ -18,6 +18,11 @@ export class UserViews extends ViewHandler<UserState> {
 
   get isLoggedIn() {
     return Boolean(this.auth?.widgetToken) && this.state.loginValidated;
+  }
+
+  /** A login or a link is under way, and the record may lack platforms until its end. */
+  get isAuthLoading() {
+    return this.state.authProcessState === EAuthProcessState.Loading;
   }
 
   /** No login can succeed. What needs no account is open then, and what leads only to a login isn't shown. */
