@@ -181,6 +181,8 @@ test('selecting something else later leaves a command alone, and so does the oth
   const horizontal = add('Horizontal');
   const { source } = horizontal;
   const vertical = scene.addSource(source.sourceId, { display: 'vertical', select: false });
+  studio.dualOutput.toggleDualOutputMode(true);
+  studio.dualOutput.toggleDisplay(true, 'vertical');
   studio.selection.select([horizontal, vertical]);
   editor.executeCommand(
     'StretchToScreenCommand',
@@ -192,6 +194,7 @@ test('selecting something else later leaves a command alone, and so does the oth
   expect(vertical.transform.scale).toEqual({ x: 3.6, y: 12.8 });
   editor.undo();
   expect(vertical.transform.scale).toEqual({ x: 1, y: 1 });
+  studio.dualOutput.toggleDualOutputMode(false);
 });
 
 test('nodes go to their new places and back into their folders', () => {

@@ -311,6 +311,10 @@ test.each([false, true])(
     const switchScene = () => {
       studio.scenes.views.scenes.at(-1)!.makeActive();
     };
+    const hideOrShow = () => {
+      const display = random() < 0.5 ? 'horizontal' : 'vertical';
+      studio.dualOutput.toggleDisplay(random() < 0.5, display);
+    };
 
     let step: () => unknown = run;
     for (let count = 0; count < 600; count++) {
@@ -320,6 +324,7 @@ test.each([false, true])(
       else if (choice < 1.5) step = undo;
       else if (choice < 2) step = redo;
       else if (choice < 2.1) step = switchScene;
+      else if (choice < 2.2) step = hideOrShow;
       const at = () => `with SEED=${seed}, after ${steps.slice(-6).join(', ')}`;
       takeBatches();
       try {

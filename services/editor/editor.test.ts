@@ -30,8 +30,10 @@ beforeAll(async () => {
 /** Of the previews, which have a border of ten pixels. */
 let scale: number;
 
-function showPreviews(newScale: number) {
+function showPreviews(newScale: number, display: CanvasDisplay = 'horizontal') {
   scale = newScale;
+  studio.dualOutput.toggleDualOutputMode(display === 'vertical');
+  studio.dualOutput.toggleDisplay(true, display);
   const border = { x: 10, y: 10 };
   const region = { ...border, width: 1920 * scale, height: 1080 * scale };
   editor.handleOutputResize(region, 'horizontal');
@@ -45,6 +47,8 @@ beforeEach(() => {
 });
 
 afterEach(() => {
+  // Nothing here has a partner.
+  studio.dualOutput.toggleDualOutputMode(false);
   expect(findDifferences(studio)).toEqual([]);
   expect(editor.state.changingPositionInProgress).toBe(false);
 });
@@ -335,7 +339,7 @@ const previews = (['horizontal', 'vertical'] as const).flatMap(display =>
 const pulls = Object.keys(layouts).flatMap(name => previews.map(preview => ({ name, ...preview })));
 
 test.each(pulls)('a pulled handle follows: $name, $display at $size', ({ name, display, size }) => {
-  showPreviews(size);
+  showPreviews(size, display);
   const [item, anchor] = layouts[name](display);
   const findCorner = () => item.getBoundingRect().getOffsetFromOrigin({ x: 1, y: 1 });
   const start = findCorner();
@@ -366,7 +370,7 @@ test.each(pulls)('a pulled handle follows: $name, $display at $size', ({ name, d
 });
 
 test.each(previews)('handles leave room to drag: $display at $size', ({ display, size }) => {
-  showPreviews(size);
+  showPreviews(size, display);
   const item = add('A', 100, 300, display);
   item.select();
   /** Over a relative position of the item, or so many pixels of the page further. */
@@ -510,5 +514,4 @@ test('with two canvases an item stays within reach, on the canvas where it was t
   expect(editor.handleMouseMove(overOther)).toBe(false);
   editor.handleMouseUp({ ...overOther, buttons: 0 });
   expect(item.transform.position).toEqual({ x: 90, y: 100 });
-  studio.dualOutput.state.dualOutputMode = false;
 });

@@ -39,7 +39,10 @@ export function findDifferences(services: CheckedServices): string[] {
   return differences;
 }
 
-function checkTree({ sources, selection, scenes }: CheckedServices, scene: SceneState): string[] {
+function checkTree(
+  { sources, selection, scenes, dualOutput }: CheckedServices,
+  scene: SceneState,
+): string[] {
   const { id: sceneId, name, nodes } = scene;
   const ids = nodes.map(({ id }) => id);
   const differences: string[] = [];
@@ -57,8 +60,10 @@ function checkTree({ sources, selection, scenes }: CheckedServices, scene: Scene
       require(Boolean(sources.state.sources[node.sourceId]), `${node.id} has no source`);
   }
   if (sceneId === scenes.state.activeSceneId) {
+    const { activeDisplays } = dualOutput.views;
+    const shown = nodes.filter(({ display }) => activeDisplays[display]).map(({ id }) => id);
     for (const id of selection.state.selectedIds)
-      require(ids.includes(id), `${id} is still selected`);
+      require(shown.includes(id), `${id} is selected, and not seen`);
   }
   return differences;
 }

@@ -131,7 +131,7 @@ export class ScenesService extends StatefulService<ScenesState> {
     if (!scene) throw new Error(`Can't find scene with ID: ${sceneId}`);
     const item = scene.createAndAddSource(sourceName, sourceType, settings);
     const partner = this.dualOutputService.createPartnerIfNeeded(item);
-    if (this.dualOutputService.views.dualOutputMode) partner?.select();
+    if (this.dualOutputService.views.activeDisplays.vertical) partner?.select();
     return item.sceneItemId;
   }
 

@@ -82,6 +82,8 @@ test('the entries follow what was clicked and what is selected', () => {
     ...[...last, 'Hide', 'Unhide All'],
   ]);
 
+  studio.dualOutput.toggleDualOutputMode(true);
+  studio.dualOutput.toggleDisplay(true, 'vertical');
   studio.dualOutput.convertSingleOutputToDualOutputCollection();
   studio.selection.select(film.getSelection().withPartners().getIds());
   expect(labels(onItem())).toEqual([...first, ...single, ...last]);
