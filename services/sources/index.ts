@@ -33,6 +33,7 @@ import { SettingsWindows } from './settings-windows';
 import type { Source } from './source';
 import { SourceDisplayData } from './source-display-data';
 import { sourceForFile } from './source-files';
+import { recordSource, type SourceRecord } from './source-records';
 import { offeredTypes } from './source-types';
 import { SourcesViews } from './sources-views';
 
@@ -90,6 +91,9 @@ export class SourcesService extends StatefulService<SourcesState> {
   propertiesManagers: Record<string, { type: string; manager: PropertiesManager }> = {};
 
   private readonly releasedWhenOffAir = new Set<string>();
+
+  /** Worker only: by channel, the device that was heard there last. The collection keeps those that are gone. */
+  readonly formerDevices = new Map<number, SourceRecord>();
 
   /** What the types are called that the engine could not make when the collection was loaded. */
   missingInputs: string[] = [];
@@ -393,7 +397,10 @@ export class SourcesService extends StatefulService<SourcesState> {
   private release(source: Source) {
     const removed = source.getModel();
     const { sourceId: id, channel } = removed;
-    if (channel) obs.Global.setOutputSource(channel, null);
+    if (channel) {
+      this.formerDevices.set(channel, recordSource(source));
+      obs.Global.setOutputSource(channel, null);
+    }
     source.getObsInput().release();
     this.propertiesManagers[id].manager.destroy();
     delete this.propertiesManagers[id];

@@ -23,7 +23,7 @@ function toStored(source: Source): StoredSource {
 }
 
 /** Sources with their sound, filters and hotkeys. Scenes have a node of their own. */
-export class SourcesNode extends Node<{ items: StoredSource[] }> {
+export class SourcesNode extends Node<{ items: StoredSource[]; formerDevices?: SourceRecord[] }> {
   readonly schemaVersion = 4;
 
   @Inject() protected sourcesService!: SourcesService;
@@ -40,7 +40,12 @@ export class SourcesNode extends Node<{ items: StoredSource[] }> {
   }
 
   async save() {
-    this.data = { items: this.getItems().map(toStored) };
+    const { formerDevices, views } = this.sourcesService;
+    const gone = [...formerDevices].filter(([channel]) => !views.getSourceByChannel(channel));
+    this.data = {
+      items: this.getItems().map(toStored),
+      ...(gone.length > 0 && { formerDevices: gone.map(([, record]) => record) }),
+    };
   }
 
   sanitizeSources() {
@@ -67,6 +72,9 @@ export class SourcesNode extends Node<{ items: StoredSource[] }> {
       wanted.map(record => ({ ...record, hotkeys: record.hotkeys?.data.items })),
     );
     this.reportMissing(wanted.filter(({ id }) => !restored.has(id)));
+    for (const record of this.data.formerDevices ?? []) {
+      if (record.channel) this.sourcesService.formerDevices.set(record.channel, record);
+    }
   }
 
   override migrate(version: number) {

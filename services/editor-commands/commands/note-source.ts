@@ -1,6 +1,6 @@
 import { getServiceInstance } from 'services/core';
-import type { Source, SourcesService } from './index';
-import { recordSource, restoreSources } from './source-records';
+import type { Source, SourcesService } from 'services/sources';
+import { recordSource, restoreSources } from 'services/sources/source-records';
 
 /**
  * Returns what makes the source again as it is now, under the same id. Where another device is heard in
