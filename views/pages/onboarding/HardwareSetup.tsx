@@ -17,10 +17,12 @@ const toOptions = (devices: { id: string; description: string }[]) =>
 
 function readHardware() {
   const { DefaultHardwareService: hardware } = Services;
+  const cameras = toOptions(hardware.videoDevices);
   return {
-    cameras: toOptions(hardware.videoDevices),
+    cameras,
     microphones: toOptions(hardware.audioDevices),
-    camera: hardware.state.defaultVideoDevice,
+    // None while the chosen one is unplugged: the list would show its id.
+    camera: cameras.find(({ value }) => value === hardware.state.defaultVideoDevice)?.value,
     microphone: hardware.state.defaultAudioDevice,
     preset: hardware.state.presetFilter || noPreset,
     videoSourceId: hardware.selectedVideoSource?.sourceId,
@@ -93,7 +95,7 @@ export function HardwareSetup() {
                   name="webcam"
                   label={$t('Webcam')}
                   options={cameras}
-                  value={camera ?? undefined}
+                  value={camera}
                   onChange={chooseCamera}
                 />
                 <ListInput
