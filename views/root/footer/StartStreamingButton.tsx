@@ -6,7 +6,7 @@ import { EStreamingState } from 'services/streaming';
 import { useRenderInterval } from 'views/hooks/timing';
 import { useStoreState } from 'views/hooks/use-store-state';
 import { Services } from 'views/services';
-import { startOrEndStream } from './go-live';
+import { showGoLiveWindow, startOrEndStream } from './go-live';
 
 function describeStatus(status: EStreamingState, isDelayed: boolean): string {
   switch (status) {
@@ -33,9 +33,6 @@ function useCountdown(status: EStreamingState, from: number, isRunning: boolean)
   return left;
 }
 
-/** Of a start whose window was closed, or never opened. */
-const showChecklist = () => Services.StreamingService.actions.showGoLiveWindow();
-
 export default function StartStreamingButton({ disabled = false }: { disabled?: boolean }) {
   const { StreamingService } = Services;
   const { status, isGoingLive, delayEnabled, delaySeconds } = useStoreState(() => ({
@@ -53,7 +50,8 @@ export default function StartStreamingButton({ disabled = false }: { disabled?: 
   function onClick({ detail }: { detail: number }) {
     // The second half of a double click would end what the first one has begun.
     if (detail > 1) return;
-    if (leadsToChecklist) showChecklist();
+    // That of a start whose window was closed, or never opened.
+    if (leadsToChecklist) showGoLiveWindow();
     else void startOrEndStream();
   }
 
