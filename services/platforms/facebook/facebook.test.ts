@@ -37,12 +37,9 @@ test('scheduled videos are listed, go live and are removed', async () => {
   const { facebook, site, prepareStream } = await start();
   await facebook.prepopulateInfo();
   const privacy = { value: 'SELF' } as const;
+  facebook.UPDATE_STREAM_SETTINGS({ privacy });
   const schedule = (title: string, hours: number) =>
-    facebook.scheduleStream(Date.now() + hours * 3_600_000, {
-      ...facebook.state.settings,
-      title,
-      privacy,
-    });
+    facebook.scheduleStream(Date.now() + hours * 3_600_000, { ...facebook.state.settings, title });
   const [soon, later] = [await schedule('Soon', 2), await schedule('Later', 25)];
   const page = { destinationType: 'page', destinationId: '3101' } as const;
   expect(await facebook.fetchAllVideos(true)).toMatchObject([{ title: 'Soon', ...page }]);
@@ -55,8 +52,10 @@ test('scheduled videos are listed, go live and are removed', async () => {
   // Who gives up a start and begins another at once has the second one.
   void facebook.endBroadcast();
   await prepareStream('facebook', options);
+  await schedule('Planned on air', 25);
   expect([...site.liveVideos.values()]).toMatchObject([
     { id: soon.id, status: 'LIVE_NOW', privacy },
+    { title: 'Planned on air', privacy },
   ]);
   await vi.waitFor(() => expect(site.chosenPageId).toBe('3101'), 10_000);
 });

@@ -277,11 +277,13 @@ export class FacebookService
 
   async scheduleStream(startTime: number, settings: FacebookGoLiveSettings) {
     const destinationId = this.views.getDestinationId(settings);
+    // While a planned video is on air, the calendar knows only that one's, which stays as it is.
+    const { privacy } = settings.privacy?.value ? settings : this.lastingSettings;
     const video = await this.postVideo(
       settings,
       [destinationId, 'live_videos'],
       VIDEO_FIELDS,
-      describeScheduledVideo(startTime, settings),
+      describeScheduledVideo(startTime, { ...settings, privacy }),
     );
     this.facebookScheduleService.add({
       id: required(video.id, 'video'),
