@@ -8,7 +8,6 @@ import { warnOfFailure } from 'util/requests';
 import { typeFailure, withType } from './go-live-errors';
 import { withoutSecondStreams } from './routes';
 import type { StreamingService } from './streaming-service';
-import type { Transmission } from './transmission';
 
 const entryOf = (settings: GoLiveSettingsRecord, platform: PlatformName) =>
   structuredClone(settings.platforms[platform]) as PlatformSettings;
@@ -24,8 +23,6 @@ export class ChannelInformation {
 
   /** The newest reading: only that one may tell how it has ended. */
   private reading?: symbol;
-
-  constructor(private transmission: Transmission) {}
 
   async read(platforms: PlatformName[]) {
     const { streaming } = this;
@@ -102,7 +99,7 @@ export class ChannelInformation {
     const { lifecycle, error, checklist } = streaming.state.info;
     // Such a platform has no broadcast but that of an earlier stream, and its error stays true.
     const isLeftOut = (platform?: PlatformName) =>
-      this.transmission.leftOut.some(name => name === platform);
+      streaming.state.leftOut.some(name => name === platform);
     const platforms = streaming.views
       .getEnabledPlatforms(settings.platforms)
       .filter(platform => !isLeftOut(platform) && (!isRetry || checklist[platform] === 'failed'));

@@ -78,6 +78,10 @@ export class OutputStatesView<State> extends ViewHandler<State> {
     return this.streamSettingsService.views.settings.delaySec;
   }
 
+  get leftOut() {
+    return this.streamingState.leftOut;
+  }
+
   get info() {
     return this.streamingState.info;
   }

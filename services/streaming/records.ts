@@ -65,6 +65,8 @@ export interface StreamingServiceState {
   selectiveRecording: boolean;
   /** What was asked for last. Whether it is in force, `views.isDualOutputMode` says. */
   dualOutputMode: boolean;
+  /** Platforms that are switched on, but have handed out no key for the stream that runs. */
+  leftOut: PlatformName[];
   info: StreamInfo;
 }
 
@@ -101,6 +103,7 @@ export function createInitialState(): StreamingServiceState {
     replayBufferStatusTime: now,
     selectiveRecording: false,
     dualOutputMode: false,
+    leftOut: [],
     info: createStreamInfo(),
   };
 }

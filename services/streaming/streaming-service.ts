@@ -110,7 +110,7 @@ export class StreamingService extends StatefulService<StreamingServiceState> {
   private statistics = new StreamStatistics();
   private errors = new OutputErrors();
   private signals = new OutputSignals(this.transmission, this.notices, this.statistics);
-  private channels = new ChannelInformation(this.transmission);
+  private channels = new ChannelInformation();
   private sequence = new GoLiveSequence(this.transmission, this.channels, this.statistics);
 
   override get views() {
@@ -563,6 +563,11 @@ export class StreamingService extends StatefulService<StreamingServiceState> {
   @mutation()
   private SET_DUAL_OUTPUT_MODE(enabled: boolean) {
     this.state.dualOutputMode = enabled;
+  }
+
+  @mutation()
+  SET_LEFT_OUT(platforms: PlatformName[]) {
+    this.state.leftOut = platforms;
   }
 
   @mutation()

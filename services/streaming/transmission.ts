@@ -31,8 +31,6 @@ export class Transmission {
   readonly outputs = new StreamOutputs();
   readonly targets = new StreamTargets();
 
-  /** Platforms that are switched on, but have handed out no key for the stream that runs. */
-  leftOut: PlatformName[] = [];
   /** Settled when the platforms have heard of the end of the last stream. */
   platformsTold: Promise<unknown> = Promise.resolve();
 
@@ -140,7 +138,7 @@ export class Transmission {
     this.letDisplaySleep();
     this.rejectStartStreaming(new Error('The stream stopped before it was live'));
     this.targets.forgetRelay();
-    this.leftOut = [];
+    this.streamingService.SET_LEFT_OUT([]);
     this.isWanted = false;
     const { platforms, outputs } = this;
     this.platforms = new Map();
@@ -205,10 +203,11 @@ export class Transmission {
   private aim({ routes, enabledPlatforms }: StreamInfoView) {
     const { comeFromDestinations } = this.targets;
     this.targets.write(routes);
-    this.leftOut = enabledPlatforms.filter(
+    const leftOut = enabledPlatforms.filter(
       platform => comeFromDestinations && !getPlatformService(platform).streamTarget,
     );
-    const sent = enabledPlatforms.filter(platform => !this.leftOut.includes(platform));
+    this.streamingService.SET_LEFT_OUT(leftOut);
+    const sent = enabledPlatforms.filter(platform => !leftOut.includes(platform));
     const canvasesOf = (platform: PlatformName) =>
       canvases.filter(canvas =>
         routes[canvas].destinations.some(destination => destination.platform === platform),

@@ -199,6 +199,22 @@ test('a start without the window that fails opens it on the error', async () => 
   expect(takeReceivers()).toEqual([]);
 });
 
+test('a platform that the stream goes without is named, and takes no second try and no new title', async () => {
+  const { dialog } = window;
+  const on = { enabled: true, useCustomFields: false };
+  const platforms = { twitch: on, youtube: on };
+  await call('StreamSettingsService', 'setGoLiveSettings', { platforms });
+  online.fail('POST /youtube/v3/liveBroadcasts', 503, 1);
+  await call('StreamingService', 'goLive');
+  await sees("This stream doesn't reach YouTube");
+  expect(await dialog.button('try again').count()).toBe(0);
+  await call('StreamingService', 'showEditStream');
+  await dialog.field('Twitch Category').waitFor();
+  expect(await window.page.locator('[data-name=youtube-settings]').count()).toBe(0);
+  await endStream();
+  await dialog.closed();
+});
+
 test('the title that the window shows goes out, and takes no description away', async () => {
   const { dialog } = window;
   const on = { enabled: true, useCustomFields: false };

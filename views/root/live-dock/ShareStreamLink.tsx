@@ -11,7 +11,7 @@ import PlatformLogo from 'views/shared/PlatformLogo';
 
 function listStreams() {
   const { views } = Services.StreamingService;
-  return views.enabledPlatforms.map(platform => ({
+  return views.reachedPlatforms.map(platform => ({
     platform,
     name: views.getPlatformDisplayName(platform),
     address: getPlatformService(platform)?.streamPageUrl ?? '',

@@ -93,10 +93,13 @@ function PlatformSection({ platform }: { platform: PlatformName }) {
 
 /** The fields that the platforms share, and the form of each one that is on. */
 export function PlatformSettings() {
-  const { error, isLoading, isUpdateMode, hasCommonFields, enabledPlatforms } = useGoLiveSettings();
+  const settings = useGoLiveSettings();
+  const { error, isLoading, isUpdateMode, hasCommonFields } = settings;
   // While live, no platform can be switched off, so one that fails must not keep the others from a change.
   const unread = isUpdateMode ? error?.platform : undefined;
-  const platforms = enabledPlatforms.filter(name => name !== unread);
+  // An update leaves out whom the stream leaves out.
+  const offered = isUpdateMode ? settings.reachedPlatforms : settings.enabledPlatforms;
+  const platforms = offered.filter(name => name !== unread);
   if (isLoading || (error && !(unread && platforms.length > 0))) return null;
   if (platforms.length === 0) {
     const note = $t('Your own servers take no title or description.');

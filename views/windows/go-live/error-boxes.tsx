@@ -101,6 +101,18 @@ export function SettingsUpdateError({ error, platform }: ErrorProps & PlatformPr
   const settings = useGoLiveSettings();
   const { actions } = Services.StreamingService;
   const platformName = settings.getPlatformDisplayName(platform);
+  const message = $t('Failed to update settings for %{platformName}', { platformName });
+  if (settings.leftOut.includes(platform)) {
+    const advice = $t(
+      "This stream doesn't reach %{platformName}. To stream there too, end it and go live again.",
+      { platformName },
+    );
+    return (
+      <MessageLayout error={error} message={message}>
+        <p>{advice}</p>
+      </MessageLayout>
+    );
+  }
 
   function tryAgain() {
     const attempted = settings.info.settings ?? settings.record;
@@ -115,10 +127,7 @@ export function SettingsUpdateError({ error, platform }: ErrorProps & PlatformPr
   }
 
   return (
-    <MessageLayout
-      error={error}
-      message={$t('Failed to update settings for %{platformName}', { platformName })}
-    >
+    <MessageLayout error={error} message={message}>
       <p>
         <Translate message={$t('updateStreamSettingsError')}>
           <TextLink slot="tryAgainLink" onClick={tryAgain} />
