@@ -155,6 +155,14 @@ export class HotkeysService extends StatefulService<HotkeysState> {
     this.invalidate();
   }
 
+  /** What a key does to an item, it does to the copy as well, after the next `bindHotkeys`. */
+  copyItemHotkeys(copies: [itemId: string, copyId: string][]) {
+    const records = copies.map(([sceneItemId]) => this.recordHotkeys({ sceneItemId }));
+    for (const [index, [, sceneItemId]] of copies.entries()) {
+      this.addHotkeys(records[index], { sceneItemId });
+    }
+  }
+
   /** Its keys work after the next `bindHotkeys`. */
   addHotkey(model: HotkeyModel) {
     this.ADD_HOTKEY(model);
