@@ -19,7 +19,7 @@ export interface Surface {
   /** The planar copy belongs to what the bitmap shows. */
   planarIsCurrent: boolean;
   /** What its layers have mixed at their size, by their place among them. */
-  scaled: Map<string, Bitmap>;
+  readonly scaled: Map<string, Bitmap>;
 }
 
 const opaqueBlack = 0xff000000;
@@ -384,7 +384,7 @@ export class Compositor {
   /** Those with a kernel of their own are mixed at the size in which they are drawn, once for each content. */
   private scalePictures(layers: PreparedLayer[], surface: Surface) {
     const { scaled } = surface;
-    const used = new Map<string, Bitmap>();
+    const used = new Set<string>();
     for (const [index, layer] of layers.entries()) {
       const { picture, kernel } = layer;
       const scaling = kernel && scalingOf(layer, surface.bitmap);
@@ -396,8 +396,9 @@ export class Compositor {
       if (!bitmap) {
         bitmap = this.createBitmap(width, height);
         bitmap.version = 0;
+        scaled.set(key, bitmap);
       }
-      used.set(key, bitmap);
+      used.add(key);
       if (bitmap.version !== picture.version) {
         this.real.set(numbers, jobWord + 11);
         this.do(Kind.scale, width, height, [
@@ -415,8 +416,11 @@ export class Compositor {
       }
       Object.assign(layer, scaling.drawn, { picture: bitmap });
     }
-    for (const [key, bitmap] of scaled) if (!used.has(key)) bitmap.release();
-    surface.scaled = used;
+    for (const [key, bitmap] of scaled) {
+      if (used.has(key)) continue;
+      bitmap.release();
+      scaled.delete(key);
+    }
   }
 
   private writeRecipe(layers: PreparedLayer[], background: number): number {
@@ -476,9 +480,11 @@ export class Compositor {
   /** From the recipe, which holds the same members in the same order after each version. */
   private writeLayers(layers: PreparedLayer[]) {
     if (layers.length > this.layerRoom) {
+      const room = Math.max(64, layers.length * 2);
+      const address = this.memory.allocate(room * wordsInLayer * 4);
       if (this.layerAddress) this.memory.release(this.layerAddress);
-      this.layerRoom = Math.max(64, layers.length * 2);
-      this.layerAddress = this.memory.allocate(this.layerRoom * wordsInLayer * 4);
+      this.layerRoom = room;
+      this.layerAddress = address;
     }
     const { buffer } = this.memory.memory;
     const whole = new Int32Array(buffer, this.layerAddress, layers.length * wordsInLayer);

@@ -100,7 +100,13 @@ export class DesktopPicture {
       this.forget();
       this.bitmap = compositor.createBitmap(width, height);
     }
-    this.show(next, this.bitmap);
+    try {
+      this.show(next, this.bitmap);
+    } catch (error) {
+      // It would show whatever lies there.
+      this.forget();
+      throw error;
+    }
     return this.bitmap;
   }
 

@@ -1,5 +1,5 @@
 import { eventually } from 'test/helpers/eventually';
-import { expect, test } from 'vitest';
+import { expect, test, vi } from 'vitest';
 import { Bitmap } from '../compositor/bitmap';
 import { createTestCompositor } from '../compositor/compositor.fixture';
 import type { Drawing } from '../drawing/drawing';
@@ -27,6 +27,29 @@ test('five seconds of a camera in 1080p are kept picture by picture', async () =
   expect(memory.bytesInUse).toBeLessThan(550e6);
   // Nobody sees it any more.
   await eventually(() => expect(memory.bytesInUse).toBeLessThan(30e6));
+  filter.close!();
+  await compositor.close();
+});
+
+test('a delayed picture that found no memory is shown with the next frame', async () => {
+  const compositor = await createTestCompositor();
+  const filter = videoDelay(
+    { delay_ms: 100 },
+    { compositor, drawing: {} as Drawing, warn: () => {} },
+  );
+  const show = (side: number, time: number) => {
+    const picture = Bitmap.plain(compositor.memory, side, side, 0xffffffff);
+    const surface = () => compositor.createSurface(side, side);
+    return filter.apply(picture, { time, surface }).width;
+  };
+  expect([show(64, 0), show(32, 50)]).toEqual([64, 64]);
+  vi.spyOn(compositor, 'createBitmap').mockImplementation((width, height) => {
+    if (width === 32) throw new Error('No memory is left');
+    return Bitmap.create(compositor.memory, width, height);
+  });
+  expect(() => show(16, 200)).toThrow('No memory');
+  vi.restoreAllMocks();
+  expect(show(16, 210)).toBe(32);
   filter.close!();
   await compositor.close();
 });

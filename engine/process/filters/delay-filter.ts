@@ -51,8 +51,9 @@ const createDelay =
       memory.bytes(address, length).set(compositor.planarBytes(drawn));
       const show = () => {
         if (unfolded?.width !== width || unfolded.height !== height) {
+          const created = compositor.createBitmap(width, height);
           unfolded?.release();
-          unfolded = compositor.createBitmap(width, height);
+          unfolded = created;
         }
         compositor.unfold(address, unfolded);
         return unfolded;
@@ -85,8 +86,8 @@ const createDelay =
         }
         while (kept.length > 1 && kept[1].time <= time - delayMs) kept.shift()!.release();
         if (shown !== kept[0]) {
+          result = kept[0].show();
           shown = kept[0];
-          result = shown.show();
         }
         return result;
       },

@@ -85,14 +85,19 @@ export class ConnectorSource implements PictureSource, GuestPlayer {
     if (!next) return;
     const { width, height, planes, isBt601 } = next;
     const { compositor } = this.tools;
-    if (this.bitmap?.width !== width || this.bitmap.height !== height) {
-      const created = compositor.createBitmap(width, height);
-      this.bitmap?.release();
-      this.bitmap = created;
+    const { memory } = compositor;
+    // First: without it, a new bitmap would show whatever lies there.
+    const address = memory.allocate(planes.length + 64);
+    try {
+      if (this.bitmap?.width !== width || this.bitmap.height !== height) {
+        const created = compositor.createBitmap(width, height);
+        this.bitmap?.release();
+        this.bitmap = created;
+      }
+      memory.bytes(address, planes.length).set(planes);
+      compositor.unfold(address, this.bitmap, { isBt601 });
+    } finally {
+      memory.release(address);
     }
-    const address = compositor.memory.allocate(planes.length + 64);
-    compositor.memory.bytes(address, planes.length).set(planes);
-    compositor.unfold(address, this.bitmap, { isBt601 });
-    compositor.memory.release(address);
   }
 }
