@@ -31,6 +31,8 @@ export interface ComposedPicture {
 export interface PictureConsumer {
   /** True while an output needs this canvas in this mode. */
   wants(contextId: number, mode: RenderingMode): boolean;
+  /** True once an output has a first picture of this canvas: while its encoder loads, none is missing. */
+  misses(contextId: number): boolean;
   onPicture(picture: ComposedPicture): void;
 }
 

@@ -31,12 +31,13 @@ const firstPictureWithinMs = 10_000;
  * size, a new process takes over; what comes out keeps its size and goes on.
  */
 export class Encoder {
+  /** The first picture went in. */
+  started = false;
   private configurations = new Map<number, Buffer>();
   private frameRate = { numerator: 30, denominator: 1 };
   private canvasRate = this.frameRate;
   private readonly asked: EncoderSettings;
   private runs: Run[] = [];
-  private started = false;
   private hasPackets = false;
   private finishing = false;
   private ended = false;

@@ -140,7 +140,11 @@ export class Encoders {
   private tellNeeds() {
     const taking = this.shared.filter(({ users }) => users.size > 0);
     this.onNeeds({
-      pictures: taking.map(shared => ({ contextId: shared.context, mode: this.modeOf(shared) })),
+      pictures: taking.map(shared => ({
+        contextId: shared.context,
+        mode: this.modeOf(shared),
+        hasBegun: shared.encoder.started,
+      })),
       sound: this.shared.length + this.soundOnly.size > 0,
     });
   }
@@ -171,6 +175,7 @@ export class Encoders {
       encoder: new Encoder(request.video, request.sound, {
         onStart: time => {
           for (const feed of shared.feeds.keys()) feed.startAt(time);
+          this.tellNeeds();
         },
         onPacket: packet => {
           for (const { interleaver, ownTracks } of shared.feeds.values()) {

@@ -61,6 +61,10 @@ export class OutputsThread implements PictureConsumer {
     return this.needs.pictures.some(need => need.contextId === contextId && need.mode === mode);
   }
 
+  misses(contextId: number) {
+    return this.needs.pictures.some(need => need.contextId === contextId && need.hasBegun);
+  }
+
   onPicture(picture: ComposedPicture) {
     for (const readers of this.readers) {
       if (Atomics.load(readers, 0) === 0) this.readers.delete(readers);

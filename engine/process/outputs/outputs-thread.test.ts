@@ -69,9 +69,11 @@ test('pictures and sound reach the thread of the outputs whole and at their time
   const drawing = setInterval(drawOverRead, 1);
   // More than the system takes for a command at once.
   const canvas = { ...testCanvas, width: 640, height: 360 };
+  let missesFirst: boolean | null = null;
   const player = new TestSignal([canvas], {
     wants: contextId => outputs.wants(contextId, 'program'),
     onPicture: picture => {
+      missesFirst ??= outputs.misses(canvas.contextId);
       const shared = share(picture);
       outputs.onPicture(shared);
       unread.push(shared);
@@ -85,6 +87,8 @@ test('pictures and sound reach the thread of the outputs whole and at their time
 
   outputs.apply({ op: 'start-output', start: recordingTo(folder) });
   await until('start');
+  // None was missing while the encoder was loading.
+  expect([missesFirst, outputs.misses(canvas.contextId)]).toEqual([false, true]);
   await vi.waitUntil(() => (outputs.figures().encodedFrames.get(1) ?? 0) > 75, 30_000);
   outputs.apply({ op: 'stop-output', output: 'recording', force: false });
   const wrote = await until('wrote');

@@ -15,7 +15,7 @@ export type ToOutputs =
 
 /** What the outputs need from the other sides. */
 export interface Needs {
-  pictures: { contextId: number; mode: RenderingMode }[];
+  pictures: { contextId: number; mode: RenderingMode; hasBegun: boolean }[];
   sound: boolean;
 }
 

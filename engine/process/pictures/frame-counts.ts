@@ -2,15 +2,15 @@
 export class FrameCounts {
   total = 0;
   lagged = 0;
-  /** By canvas, while an output wants its pictures: nobody misses the others. */
+  /** By canvas, while an output misses them. */
   readonly skipped = new Map<number, number>();
   private drawn = new Map<number, number>();
   private since = performance.now();
 
-  add(contextId: number, late: number, isWanted: boolean) {
+  add(contextId: number, late: number, isMissed: boolean) {
     this.total += late + 1;
     this.lagged += late;
-    this.skipped.set(contextId, (this.skipped.get(contextId) ?? 0) + (isWanted ? late : 0));
+    this.skipped.set(contextId, (this.skipped.get(contextId) ?? 0) + (isMissed ? late : 0));
     this.drawn.set(contextId, (this.drawn.get(contextId) ?? 0) + 1);
   }
 

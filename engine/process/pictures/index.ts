@@ -230,7 +230,7 @@ export class PicturesSide {
     for (const { contextId, time, skipped } of frames) {
       const context = this.model.contexts.get(contextId);
       if (!context) continue;
-      this.counts.add(contextId, skipped, this.isWanted(contextId));
+      this.counts.add(contextId, skipped, this.options.outputs.misses(contextId));
       this.giveToOutputs({ context, mode: 'program', time });
       this.giveToPreviews({ context, mode: 'program', time });
       this.giveToGuests({ context, mode: 'program', time });

@@ -134,13 +134,21 @@ test('frames that the engine is too late for are left out, and counted while an 
   studio.given.length = 0;
   studio.wanted.add('1 program');
   await eventually(() => expect(studio.given.length).toBeGreaterThan(3));
-  // Those before the first one don't count.
-  studio.given.splice(0, studio.given.length - 1);
   const before = studio.skipped;
-  keepBusy(200);
-  const { length } = studio.given;
-  await eventually(() => expect(studio.given.length).toBeGreaterThan(length + 3));
+  const keepLate = async () => {
+    keepBusy(200);
+    const { length } = studio.given;
+    await eventually(() => expect(studio.given.length).toBeGreaterThan(length + 3));
+  };
+  // The encoder still loads.
+  await keepLate();
+  expect(studio.skipped).toBe(before);
+
+  studio.hasBegun = true;
+  studio.given.splice(0, studio.given.length - 1);
+  await keepLate();
   studio.wanted.clear();
+  studio.hasBegun = false;
   const [first] = studio.given;
   const due = 1 + (studio.given.at(-1)!.time - first.time) / (1000 / 30);
   const skipped = studio.skipped - before;

@@ -26,6 +26,8 @@ export class TestStudio {
   readonly shares: Shares[] = [];
   readonly soundOf = new Map<number, { samples: number; peak: number }>();
   readonly wanted = new Set<string>();
+  /** An encoder has taken a first picture of the first canvas. */
+  hasBegun = false;
   readonly given: Omit<ComposedPicture, 'i420'>[] = [];
   /** The latest picture of the virtual camera, its brightness first. */
   cameraPicture = new Uint8Array();
@@ -73,6 +75,7 @@ export class TestStudio {
 
   private readonly outputs: PictureConsumer = {
     wants: (contextId, mode) => this.wanted.has(`${contextId} ${mode}`),
+    misses: contextId => contextId === 1 && this.hasBegun,
     onPicture: ({ i420, ...picture }) => {
       if (picture.mode === 'camera') this.cameraPicture = i420.slice();
       this.given.push(picture);
