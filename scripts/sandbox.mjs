@@ -67,10 +67,7 @@ for (const name of ['stdout', 'stderr']) {
   process[name].on('error', () => {});
   starter[name].on('data', data => process[name].write(data));
 }
-onEndSignal(signal => {
-  if (!starter.kill(signal)) console.log('The studio has restarted itself: close its window.');
-});
-// A studio that restarts hands its output on, so the pipes close only with the last one.
+onEndSignal(signal => starter.kill(signal));
 const [code] = await once(starter, 'close');
 
 online.takeMistakes(); // they were printed

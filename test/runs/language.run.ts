@@ -9,15 +9,31 @@ afterEach(async () => {
   await studio.closeAndRemoveData();
 });
 
-const readLocale = () =>
-  studio.evaluate('main', `sm.getService('I18nService').instance.state.locale`).catch(() => null);
+/** A release has the second name. */
+const service = `(globalThis.sm ?? servicesManager).getService('I18nService').instance`;
+const readLocale = () => studio.evaluate('main', `${service}.state.locale`).catch(() => null);
+const chooseGerman = () => studio.evaluate('main', `${service}.actions.setLocale('de-DE')`);
 
 test('another language is spoken after a restart, also when the terminal is gone', async () => {
   studio = new RunningStudio();
   await waitFor('the first run', async () => (await readLocale()) === 'en-US');
   studio.process.stdout!.destroy();
   studio.process.stderr!.destroy();
-  await studio.evaluate('main', `sm.getService('I18nService').instance.actions.setLocale('de-DE')`);
+  await chooseGerman();
   expect(await studio.ended).toBe(0);
   await waitFor('the second run', async () => (await readLocale()) === 'de-DE');
+});
+
+test('after a restart the terminal still ends the studio', async () => {
+  studio = new RunningStudio({ isRelease: true });
+  await waitFor('the first run', async () => (await readLocale()) === 'en-US');
+  const findRun = () => studio.processes.find(({ command }) => command.includes('main/main.js'));
+  const first = findRun();
+  await chooseGerman();
+  await waitFor('the second run', () => {
+    const isOpen = studio.processes.some(({ command }) => command.includes('--type=renderer'));
+    return isOpen && findRun()?.pid !== first?.pid;
+  });
+  studio.process.kill('SIGINT');
+  expect(await studio.ended).toBe(0);
 });
