@@ -91,7 +91,16 @@ export default function TitleBar({ windowId, className }: TitleBarProps) {
               onClick={toggleMaximize}
             />
           )}
-          <button type="button" className="icon-close" title={$t('Close')} onClick={closeWindow} />
+          <button
+            type="button"
+            className="icon-close"
+            title={$t('Close')}
+            onClick={({ currentTarget }) => {
+              // The bar stays for the next dialog, which the space bar would close as well.
+              if (windowId === 'child') currentTarget.blur();
+              void closeWindow();
+            }}
+          />
         </div>
       )}
     </div>
