@@ -4,6 +4,7 @@ import { createHash } from 'node:crypto';
 import { existsSync, readdirSync, readFileSync, rmSync, statSync, writeFileSync } from 'node:fs';
 import { join } from 'node:path';
 import { fileURLToPath } from 'node:url';
+import { requireRights } from './require-rights.mjs';
 
 const root = fileURLToPath(new URL('..', import.meta.url));
 const output = join(root, 'dist');
@@ -53,6 +54,7 @@ export function build() {
   const stamp = stampOfSources();
   if (existsSync(stampFile) && readFileSync(stampFile, 'utf8') === stamp) return;
 
+  for (const folder of ['dist', 'node_modules/.vite-temp']) requireRights(folder);
   const buildStart = Date.now();
   // The bundler's memory ends with its process. Whoever asks gets the same build: under the test
   // runner's NODE_ENV it would hold the development builds of the libraries.

@@ -2,6 +2,7 @@ import { execFile } from 'node:child_process';
 import { mkdirSync, readFileSync, writeFileSync } from 'node:fs';
 import { homedir } from 'node:os';
 import { dirname, join } from 'node:path';
+import { quoteForShell } from 'util/quote-for-shell.mjs';
 import { productName } from './build-info';
 
 const entryName = 'tarvo.desktop';
@@ -61,8 +62,6 @@ function readIfThere(file: string) {
     return null;
   }
 }
-
-export const quoteForShell = (argument: string) => `'${argument.replaceAll("'", `'\\''`)}'`;
 
 /** A percent sign begins a field there. */
 const quoteForEntry = (argument: string) =>
