@@ -69,7 +69,13 @@ export class ClipLoader extends HighlighterPart {
       if (isRemoved && scrubSprite) await this.highlighter.removeScrubFile(scrubSprite);
       return;
     }
-    const { startTrim, endTrim, deleted, source } = this.views.clipsDictionary[path];
+    const known = this.views.clipsDictionary[path];
+    const { startTrim, deleted, source } = known;
+    let { endTrim } = known;
+    // Its end stays where it was set.
+    if (known.hasGrown && known.duration && endTrim > 0) {
+      endTrim += Math.max(0, duration - known.duration);
+    }
     // Once only: from then on its tile says so.
     if (hasFailed && !deleted) unreadable.push(path);
     this.record('ClipImport', { source });
@@ -81,7 +87,8 @@ export class ClipLoader extends HighlighterPart {
       scrubSprite,
       duration: duration || undefined,
       deleted: hasFailed || clip.deleted,
-      ...(leavesNothing && { startTrim: 0, endTrim: 0 }),
+      hasGrown: false,
+      ...(leavesNothing ? { startTrim: 0, endTrim: 0 } : { endTrim }),
     });
   }
 }

@@ -104,6 +104,8 @@ export interface HighlighterClip {
   streamInfo?: Record<string, ClipStreamPosition>;
   scrubSprite?: string;
   duration?: number;
+  /** The recording went on after its duration was read. */
+  hasGrown?: boolean;
 }
 
 export const isAiClip = (clip: HighlighterClip): clip is HighlighterClip & { aiInfo: AiClipInfo } =>
