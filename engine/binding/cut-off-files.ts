@@ -13,6 +13,33 @@ const writerEndsWithinMs = 10_000;
 /** Its disk may be away for hours, and a file without an index is read through. */
 const measuredWithinMs = 24 * 3_600_000;
 
+/**
+ * A disk can be away for a minute, in which nothing grows, and another computer may hand in only every half minute
+ * what it writes to a share.
+ */
+const growsWithinMs = 100_000;
+
+const askAgainMs = 10_000;
+
+/** Whether somebody writes to the file whose processes can't be seen from here. */
+export async function isGrowing(file: string): Promise<boolean> {
+  const before = await findSize(file);
+  await sleep(growsWithinMs);
+  return (await findSize(file)) !== before;
+}
+
+/** Once its disk answers. Null when there is no such file. */
+async function findSize(file: string): Promise<number | null> {
+  for (;;) {
+    try {
+      return (await statUserFile(file)).size;
+    } catch (error) {
+      if ((error as NodeJS.ErrnoException).code === 'ENOENT') return null;
+    }
+    await sleep(askAgainMs);
+  }
+}
+
 /** The length of a recording whose engine is gone, once its writer has ended. Null when nothing of it plays, undefined when the disk is too busy to tell. */
 export async function measureCutOffFile(file: string, writer: number) {
   const limit = performance.now() + writerEndsWithinMs;

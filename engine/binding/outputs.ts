@@ -1,6 +1,6 @@
 import type { Change, OutputSignalInfo, OutputStart, StreamName } from '../protocol';
 import { outputCallback } from './callbacks';
-import { measureCutOffFile, removeUnwritten } from './cut-off-files';
+import { isGrowing, measureCutOffFile, removeUnwritten } from './cut-off-files';
 import { journal } from './journal';
 import { openRecordings } from './open-recordings';
 import { recordingStart, replayStart, streamStart } from './output-starts';
@@ -79,10 +79,17 @@ export function takeSignal(signal: OutputSignalInfo, file?: string) {
 
 /** All at once: the disk of one can be away for hours. */
 export async function announceCutOffFiles() {
-  await Promise.all(Array.from(openRecordings.takeCutOff(), args => announceCutOffFile(...args)));
+  await Promise.all(openRecordings.takeCutOff().map(announceCutOffFile));
 }
 
-async function announceCutOffFile(file: string, writer: number | null) {
+type CutOffFile = ReturnType<typeof openRecordings.takeCutOff>[number];
+
+async function announceCutOffFile({ file, writer, isFromElsewhere }: CutOffFile) {
+  if (isFromElsewhere && (await isGrowing(file))) {
+    // It is announced there.
+    if (openRecordings.isCutOff(file, writer)) openRecordings.announced(file);
+    return;
+  }
   // What lies there without a writer is an older film that was to be replaced.
   const durationMs = writer === null ? null : await measureCutOffFile(file, writer);
   // The next run looks again.
