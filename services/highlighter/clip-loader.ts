@@ -53,7 +53,7 @@ export class ClipLoader extends HighlighterPart {
     this.highlighter.SET_ERROR($t('An error occurred while reading %{file}', { file }));
   }
 
-  private async loadClip(path: string, unreadable: string[]) {
+  private async loadClip(path: string, unreadable: string[]): Promise<void> {
     const isWanted = () => this.views.clipsDictionary[path]?.loaded === false;
     if (!isWanted()) return;
     const clip = this.renderingClipOf(path);
@@ -62,6 +62,10 @@ export class ClipLoader extends HighlighterPart {
       console.warn(`The clip ${path} can't be read:`, error);
       hasFailed = true;
     });
+    // Meanwhile another replay has taken its place.
+    if (isWanted() && this.highlighter.renderingClips.get(path) !== clip) {
+      return this.loadClip(path, unreadable);
+    }
     const { duration = 0 } = clip;
     const scrubSprite = clip.frameSource?.scrubJpg;
     if (!isWanted()) {

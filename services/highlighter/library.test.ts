@@ -1,4 +1,4 @@
-import { existsSync, mkdirSync, readdirSync, rmSync } from 'node:fs';
+import { existsSync, mkdirSync, readdirSync, renameSync, rmSync } from 'node:fs';
 import { basename, dirname, join } from 'node:path';
 import type { OutputSettingsService } from 'services/settings/output';
 import { ERecordingState } from 'services/streaming/records';
@@ -170,6 +170,20 @@ test.each([
   await makeClip(path, { seconds: 3 });
   await highlighter.loadClips();
   expect(highlighter.views.clips).toMatchObject([{ duration: 3, endTrim }]);
+});
+
+test('a replay that replaces one while that is being loaded shows its own pictures', async () => {
+  const { highlighter } = await startHighlighter();
+  const [path, next] = ['Replay.mp4', 'Next.mp4'].map(name => join(makeFolder(), name));
+  await makeClip(path, { seconds: 2 });
+  await makeClip(next, { seconds: 3 });
+  highlighter.addClips(asNew(path), undefined, 'ReplayBuffer');
+  const load = highlighter.loadClips();
+  await eventually(() => expect(highlighter.renderingClips.get(path)?.duration).toBe(2));
+  renameSync(next, path);
+  highlighter.addClips(asNew(path), undefined, 'ReplayBuffer');
+  await load;
+  expect(highlighter.views.clips).toMatchObject([{ loaded: true, duration: 3 }]);
 });
 
 test('a film that the user has added only leaves the list', async () => {
