@@ -107,13 +107,14 @@ test('of nodes and files, what was copied last is pasted', async () => {
 });
 
 test.each([
-  { from: false, to: false, expected: 'nested', inside: 'logo' },
-  { from: true, to: false, expected: 'nested', inside: 'logo' },
-  { from: false, to: true, expected: 'NESTED nested', inside: 'LOGO logo' },
-  { from: true, to: true, expected: 'NESTED nested', inside: 'LOGO logo' },
-])(
-  'nodes go to another collection; dual output from $from to $to',
-  async ({ from, to, expected, inside }) => {
+  { from: false, to: false, leave: 'create', expected: 'nested', inside: 'logo' },
+  { from: true, to: false, leave: 'create', expected: 'nested', inside: 'logo' },
+  { from: false, to: true, leave: 'create', expected: 'NESTED nested', inside: 'LOGO logo' },
+  { from: true, to: true, leave: 'create', expected: 'NESTED nested', inside: 'LOGO logo' },
+  { from: true, to: true, leave: 'delete', expected: 'NESTED nested', inside: 'LOGO logo' },
+] as const)(
+  'nodes go to another collection after $leave; dual output from $from to $to',
+  async ({ from, to, leave, expected, inside }) => {
     const { scenes, dualOutput, collections } = studio;
     scene.setName('nested');
     const outer = scenes.createScene('Outer', { makeActive: true });
@@ -123,7 +124,7 @@ test.each([
     copy(item);
     clipboard.copyFilters(logo.sourceId);
     dualOutput.toggleDualOutputMode(to);
-    await collections.create();
+    await collections[leave]();
 
     await clipboard.paste();
     expect(studio.sceneNames()).toEqual(['Scene', 'nested']);

@@ -52,8 +52,9 @@ export class SceneCollectionsStateService extends StatefulService<SceneCollectio
     return entry?.deleted ? undefined : entry;
   }
 
+  /** Also of one that was just deleted: the studio holds its scenes until the next is opened. */
   get sceneNodeMaps(): SceneNodeMaps | undefined {
-    return this.activeCollection?.sceneNodeMaps;
+    return findEntry(this.state, this.state.activeId)?.sceneNodeMaps;
   }
 
   get collectionsDirectory(): string {
