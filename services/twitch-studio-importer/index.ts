@@ -9,6 +9,7 @@ import type { SceneCollectionsService } from 'services/scene-collections';
 import { setCanvasSize, toCanvasSize } from 'services/scene-collections/canvas-size';
 import type { Scene, SceneItem, ScenesService } from 'services/scenes';
 import type { Source, SourcesService } from 'services/sources';
+import { restoreSources } from 'services/sources/source-records';
 import { waitForSize } from 'services/sources/wait-for-size';
 import type { VideoSettingsService } from 'services/video-settings';
 import { getStartRecord } from 'shell/client/ipc';
@@ -77,7 +78,9 @@ export class TwitchStudioImporterService extends StatefulService<TwitchStudioImp
     await this.sceneCollectionsService.create({
       name: 'Twitch Studio Imported',
       canvasSize: this.getCanvasSize(file),
-      setupFunction: async () => {
+      setupFunction: async soundDevices => {
+        // The layouts say nothing of sound.
+        restoreSources(soundDevices);
         this.setupVideo(file);
         await this.importScenes(file);
         return this.scenesService.getSceneIds().length > 0;

@@ -77,8 +77,11 @@ test('layouts become scenes whose items cover their boxes', async () => {
   sources.sourceAdded.subscribe(({ name }) => {
     if (name === 'Gone') setImmediate(() => vi.advanceTimersByTime(5000));
   });
+  const device = (channel: number) => sources.views.getSourceByChannel(channel);
+  sources.setMuted(device(3)!.sourceId, true);
   await importer.load();
 
+  expect([1, 3].map(channel => device(channel)?.muted)).toEqual([false, true]);
   expect(sceneNames()).toEqual(['Main', 'Chat']);
   expect(videoSettings.baseResolution).toEqual({ baseWidth: 1280, baseHeight: 720 });
   const [main, chat] = scenes.views.scenes;
