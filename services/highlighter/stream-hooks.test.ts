@@ -59,6 +59,20 @@ test('a stream is recorded, keeps its id and its time over lost connections and 
   );
 });
 
+test('a recording that is split is handed over once it has ended, and leaves the editor to the stream', async () => {
+  const { stream, recording, streaming, state, navigate } = await start();
+  stream(Live);
+  recording(ERecordingState.Recording);
+  streaming.latestRecordingPath.next('/first.mp4');
+  streaming.latestRecordingPath.next('/second.mp4');
+  expect([navigate.mock.calls, state.tempRecordingInfo]).toEqual([[], {}]);
+  stream(Ending);
+  recording(ERecordingState.Offline);
+  streaming.latestRecordingPath.next('/last.mp4');
+  expect(state.tempRecordingInfo.recordingPath).toBe('/first.mp4');
+  expect(navigate).toHaveBeenCalledOnce();
+});
+
 test("after a failed start the stream's end starts nothing, and the user's recording stays theirs", async () => {
   const { stream, recording, streaming, toggle, state } = await start();
   stream(Live);
