@@ -2,7 +2,7 @@ import { NodeObs, type PreviewAddress } from 'obs-api';
 import { ExecuteInCurrentWindow, InitAfter, Inject, Service } from 'services/core';
 import type { SettingsService } from 'services/settings';
 import type { VideoSettingsService } from 'services/video-settings';
-import type { WindowsService } from 'services/windows';
+import { getIpc } from 'shell/client/ipc';
 import { ScalableRectangle } from 'util/scalable-rectangle';
 import type { CanvasDisplay } from './canvas-display';
 
@@ -14,14 +14,13 @@ export type { CanvasDisplay } from './canvas-display';
 export class VideoService extends Service {
   @Inject() private settingsService!: SettingsService;
   @Inject() private videoSettingsService!: VideoSettingsService;
-  @Inject() private windowsService!: WindowsService;
 
   /** By the window that shows them. */
   private displays = new Map<string, Set<string>>();
 
   override init() {
-    // A page that is closed at once has no time left to destroy its displays.
-    this.windowsService.windowDestroyed.subscribe(windowId => {
+    // One that crashes or is closed at once can't destroy them, and a camera would stay on for them.
+    getIpc().on('page-ended', (windowId: string) => {
       for (const name of this.displays.get(windowId) ?? []) this.destroyOBSDisplay(name);
       this.displays.delete(windowId);
     });
@@ -51,7 +50,7 @@ export class VideoService extends Service {
     return NodeObs.previewAddress;
   }
 
-  /** The display ends with the window, at the latest. */
+  /** The display ends with the window's page, at the latest. */
   createOBSDisplay(
     windowId: string,
     name: string,

@@ -1,5 +1,4 @@
 import { type Studio, startStudio } from 'services/scenes/studio.fixture';
-import type { WindowsService } from 'services/windows';
 import { beforeAll, expect, test } from 'vitest';
 import type { VideoService } from './index';
 
@@ -9,12 +8,11 @@ beforeAll(async () => {
   studio = await startStudio();
 });
 
-test('the displays of a window end with it', () => {
+test('the displays of a page end with it, also where it crashes and its window stays', () => {
   const video = studio.getService<VideoService>('VideoService');
-  const { windowDestroyed } = studio.getService<WindowsService>('WindowsService');
   for (const [windowId, name] of [
     ['main', 'a'],
-    ['projector', 'b'],
+    ['child', 'b'],
   ]) {
     // The vertical canvas isn't there yet, and the main one stands in for it.
     video.createOBSDisplay(windowId, name, 0, 'vertical');
@@ -23,7 +21,7 @@ test('the displays of a window end with it', () => {
   }
   const sizes = () => ['a', 'b'].map(name => video.getOBSDisplayPreviewSize(name));
   expect(sizes()).toEqual(Array(2).fill({ width: 960, height: 540 }));
-  windowDestroyed.next('projector');
+  studio.receive('page-ended', 'child');
   expect(sizes()).toEqual([
     { width: 960, height: 540 },
     { width: 0, height: 0 },
