@@ -14,10 +14,19 @@ let greeting = '';
 self.onmessage = ({ data }: MessageEvent<PaintOrder>) => {
   const { canvas, address, display, scaleFactor } = data;
   greeting = JSON.stringify({ display, scaleFactor });
-  if (canvas) context = canvas.getContext('2d', { alpha: false })!;
+  if (canvas) {
+    context = canvas.getContext('2d', { alpha: false })!;
+    // Empty, after the browser's GPU process has ended. Of a still scene no other picture would come.
+    canvas.addEventListener('contextrestored', greet);
+  }
   if (address) connect(address);
-  else if (socket?.readyState === WebSocket.OPEN) socket.send(greeting);
+  else greet();
 };
+
+/** The engine answers with the picture of that moment. */
+function greet() {
+  if (socket?.readyState === WebSocket.OPEN) socket.send(greeting);
+}
 
 /** The engine answers the socket with the path of the pictures. */
 function connect({ port, secret }: NonNullable<PaintOrder['address']>) {

@@ -235,7 +235,7 @@ test('a main page that hangs at once keeps no dialog away; when the display is g
   expect(studio.log).not.toContain('Nobody caught this');
 });
 
-test('after a kill of the network process the windows work again, and the game keeps the keys', async () => {
+test('after a kill of the network and the GPU process the windows work again, and the game keeps the keys', async () => {
   await start();
   await waitFor('the dialog window', () =>
     studio.evaluate('child', `'sm' in globalThis`).catch(() => false),
@@ -248,9 +248,16 @@ test('after a kill of the network process the windows work again, and the game k
   await waitFor('its change in the other window', async () => {
     return (await studio.evaluate('child', theme).catch(() => null)) === 'day-theme';
   });
-  await (await Preview.find(studio)).shows(960, 540, [0, 0, 0]);
+  const preview = await Preview.find(studio);
+  await preview.shows(960, 540, [0, 0, 0]);
   const { server, number } = game;
   expect(await server.readNumbers(server.root, '_NET_ACTIVE_WINDOW')).toEqual([number]);
+
+  // Beside the canvas, which is black.
+  const border = await preview.colorAt(-20, 540);
+  process.kill(find(/--type=gpu-process/)!.pid, 'SIGKILL');
+  await sleep(1000);
+  await preview.shows(-20, 540, border);
 });
 
 test('a call waits for a worker that is still starting; when that dies, the user is told', async () => {
