@@ -346,6 +346,34 @@ test('nodes grouped into a scene are shown by it in their place', () => {
   expect(tree(studio.scenes.views.getScene(copy)!)).toBe('F .a .Group');
 });
 
+test('what a key has muted or hidden since stays so, however the history is gone through', () => {
+  const { sources } = studio;
+  const [b, a] = [add('b'), add('a')];
+  const { sourceId } = scene.createAndAddSource('Mic', 'wasapi_input_capture');
+  const isMuted = () => sources.views.getSource(sourceId)?.muted;
+  a.setVisibility(false);
+  for (const muted of [true, false]) editor.executeCommand('MuteSourceCommand', sourceId, muted);
+  editor.executeCommand('HideItemsCommand', scene.getSelection([a, b]), false);
+  b.setVisibility(false);
+  sources.setMuted(sourceId, true);
+
+  for (const step of ['undo', 'undo', 'undo', 'redo', 'redo', 'redo', 'undo'] as const) {
+    editor[step]();
+    expect([a.visible, b.visible, isMuted()]).toEqual([
+      step === 'redo' && !editor.nextRedo,
+      false,
+      true,
+    ]);
+  }
+  sources.setMuted(sourceId, false);
+  for (const step of ['undo', 'undo', 'redo'] as const) editor[step]();
+  expect(isMuted()).toBe(true);
+  // As push-to-talk does.
+  for (const muted of [false, true]) sources.setMuted(sourceId, muted);
+  editor.undo();
+  expect(isMuted()).toBe(true);
+});
+
 test('a connection comes back as it was, though its transition has gone since', () => {
   const { transitions } = studio;
   const [gone, kept] = ['Gone', 'Kept'].map(name =>

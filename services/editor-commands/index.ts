@@ -16,6 +16,7 @@ import {
   commands,
 } from './commands';
 import { NudgeDirection } from './commands/nudge-items';
+import { noteOnAir } from './commands/off-air';
 
 interface CommandMetadata {
   description: string;
@@ -65,6 +66,10 @@ export class EditorCommandsService extends StatefulService<EditorCommandsState> 
     // Those from before it got its vertical nodes would break up the pairs.
     this.dualOutputService.collectionHandled.subscribe(nodeMaps => {
       if (nodeMaps) this.clear();
+    });
+    // A push-to-talk key opens a microphone and mutes it again.
+    this.sourcesService.sourceUpdated.subscribe(({ sourceId, muted }) => {
+      if (!muted) noteOnAir(sourceId);
     });
   }
 

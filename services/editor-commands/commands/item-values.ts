@@ -3,6 +3,7 @@ import type { SceneItem } from 'services/scenes';
 import type { Selection } from 'services/selection';
 import { Command } from '../command';
 import { firstName } from './first-name';
+import { allowOnAir, stepOffAir } from './off-air';
 
 /** Gives all selected items one value; an undo gives each its own again. */
 abstract class SetValueCommand<Value> extends Command {
@@ -38,6 +39,7 @@ export class HideItemsCommand extends SetValueCommand<boolean> {
   /** Left out, the items are switched: a window may ask again before it knows what its last call has done. */
   constructor(selection: Selection, hidden = selection.isVisible()) {
     super(selection.withUnseenPartners(), hidden);
+    if (!hidden) for (const { id } of this.selection.getItems()) allowOnAir(id);
   }
 
   get description() {
@@ -50,7 +52,8 @@ export class HideItemsCommand extends SetValueCommand<boolean> {
   }
 
   protected write(item: SceneItem, hidden: boolean) {
-    item.setSettings({ visible: !hidden });
+    const isHidden = stepOffAir(item.id, { isOff: this.read(item), off: hidden });
+    item.setSettings({ visible: !isHidden });
   }
 }
 

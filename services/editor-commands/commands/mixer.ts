@@ -3,6 +3,7 @@ import { getServiceInstance } from 'services/core';
 import { $t } from 'services/i18n';
 import { getDefined } from 'util/defined';
 import { CombinableCommand, Command } from '../command';
+import { allowOnAir, stepOffAir } from './off-air';
 
 const getViews = () => getServiceInstance<AudioService>('AudioService').views;
 
@@ -21,6 +22,7 @@ export class SetAudioSettingsCommand extends Command {
     const model = getDefined(findSource(sourceId)).getModel();
     this.sourceName = model.name;
     this.previous = Object.fromEntries(Object.entries(model).filter(([key]) => key in patch));
+    if (patch.muted === false) allowOnAir(sourceId);
   }
 
   get description() {
@@ -28,11 +30,20 @@ export class SetAudioSettingsCommand extends Command {
   }
 
   execute() {
-    findSource(this.sourceId)?.setSettings(this.patch);
+    this.set(this.patch);
   }
 
   rollback() {
-    findSource(this.sourceId)?.setSettings(this.previous);
+    this.set(this.previous);
+  }
+
+  private set(settings: Partial<AudioSettings>) {
+    const source = findSource(this.sourceId);
+    if (!source) return;
+    const { muted: off } = settings;
+    const muted =
+      off === undefined ? off : stepOffAir(source.sourceId, { isOff: source.muted, off });
+    source.setSettings({ ...settings, muted });
   }
 }
 
