@@ -346,6 +346,23 @@ test('nodes grouped into a scene are shown by it in their place', () => {
   expect(tree(studio.scenes.views.getScene(copy)!)).toBe('F .a .Group');
 });
 
+test.each(['Group', 'Ungroup'])(
+  'what "Hide on Stream" has hidden since "%s" stays off the stream after an undo and a redo',
+  name => {
+    const inner = studio.scenes.createScene('Inner');
+    const item = (name === 'Group' ? scene : inner).createAndAddSource('Webcam', 'color_source');
+    const groupFromOrigin = { originSceneId: scene.id, originItemIds: [item.id] };
+    if (name === 'Group') editor.executeCommand('CreateSceneCommand', name, { groupFromOrigin });
+    else editor.executeCommand('UngroupSceneCommand', scene.addSource(inner.id).id);
+    scene.getItems()[0].setStreamVisible(false);
+    editor.undo();
+    editor.redo();
+    const [shown] = scene.getItems();
+    const webcam = studio.scenes.views.getScene(shown.sourceId)?.items[0] ?? shown;
+    expect(webcam.streamVisible).toBe(false);
+  },
+);
+
 test('what a key has muted or hidden since stays so, however the history is gone through', () => {
   const { sources } = studio;
   const [b, a] = [add('b'), add('a')];

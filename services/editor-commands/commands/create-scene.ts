@@ -97,8 +97,13 @@ export class CreateSceneCommand extends Command {
     this.removal.rollback();
     const { views } = this.scenesService;
     for (const [id, copyId] of this.copies) {
-      const isHidden = views.getSceneItem(id)?.visible === false;
-      if (isHidden) views.getSceneItem(copyId)?.setVisibility(false);
+      const [item, copy] = [views.getSceneItem(id), views.getSceneItem(copyId)];
+      if (!item || !copy) continue;
+      copy.setSettings({
+        visible: copy.visible && item.visible,
+        streamVisible: copy.streamVisible && item.streamVisible,
+        recordingVisible: copy.recordingVisible && item.recordingVisible,
+      });
     }
     if (this.group) this.dissolveGroup = this.replaceByScene(this.group);
     return this.sceneId;

@@ -20,7 +20,7 @@ export class UngroupSceneCommand extends Command {
 
   private readonly item: SceneItem;
   private readonly scene: Scene;
-  private readonly content: NodeRecord[];
+  private content: NodeRecord[];
   private readonly copies: [itemId: string, copyId: string][];
   private bringBack?: BringBack;
 
@@ -56,6 +56,8 @@ export class UngroupSceneCommand extends Command {
 
   rollback() {
     this.bringBack?.();
+    // What viewers no longer see, no redo shows them again.
+    this.content = this.content.map(record => hideLike(record, [this.scene.getItem(record.id)]));
     this.scene.removeNodes(this.content);
   }
 }
