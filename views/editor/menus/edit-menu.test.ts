@@ -117,7 +117,11 @@ test('what the active scene shows only by another one is not removed by the mixe
 
 test('a value is set, ticked and named in the history', () => {
   find(find(onItem(), 'Deinterlacing').submenu!, 'Bottom Field First').click!();
-  find(find(onItem(), 'Blending Mode').submenu!, 'Multiply').click!();
+  const multiply = find(find(onItem(), 'Blending Mode').submenu!, 'Multiply').click!;
+  // By another program, while the menu is open.
+  scene.createAndAddSource('block', 'color_source');
+  multiply();
+  film.select();
   expect([film.blendingMode, film.deinterlaceFieldOrder]).toEqual([4, 1]);
   const ticked = find(onItem(), 'Deinterlacing').submenu!.filter(({ checked }) => checked);
   expect(labels(ticked)).toEqual(['Disable', 'Bottom Field First']);
@@ -250,13 +254,15 @@ test('removing items asks, and takes their partners along', async () => {
 
 test('the mixer removes a device after a question, and other sources from the active scene alone', async () => {
   const other = studio.scenes.createScene('Other', { duplicateSourcesFromScene: scene.id });
-  const remove = (selectedSourceId: string) =>
-    find(open({ selectedSourceId, showAudioMixerMenu: true }), 'Remove').click!();
-  remove(film.sourceId);
+  const findRemove = (selectedSourceId: string) =>
+    find(open({ selectedSourceId, showAudioMixerMenu: true }), 'Remove').click!;
+  const remove = findRemove(film.sourceId);
+  other.makeActive();
+  remove();
   await expect.poll(() => [outline(scene), outline(other)]).toEqual(['', 'film']);
 
   const [microphone] = studio.sources.views.getSourcesByName('Mic/Aux');
-  remove(microphone.sourceId);
+  findRemove(microphone.sourceId)();
   expect(await answer('OK')).toBe('This source will be removed from all of your scenes');
   expect(microphone.isDestroyed()).toBe(true);
 });

@@ -2,6 +2,7 @@ import type { EditMenuOptions } from 'services/editor';
 import { $t } from 'services/i18n';
 import { showMessageBox } from 'services/message-boxes';
 import type { SceneItem, SceneNode } from 'services/scenes';
+import type { Selection } from 'services/selection';
 import type { Source } from 'services/sources';
 import { chooseFile } from 'shell/client/files';
 import { Services } from 'views/services';
@@ -18,7 +19,10 @@ import {
   ScaleFilteringMenu,
 } from './value-menus';
 
-/** The context menu of the previews, the list of sources and the mixer. It is built for one showing. */
+/**
+ * The context menu of the previews, the list of sources and the mixer. It is built for one showing, and
+ * acts on what it was opened for: a hotkey can switch the scene meanwhile.
+ */
 export class EditMenu extends Menu {
   private readonly selection = getGlobalSelection();
   private readonly isMultiple: boolean;
@@ -139,9 +143,10 @@ export class EditMenu extends Menu {
     // In studio mode one that was removed stays in the mixer until it is no longer live.
     const isKept = source.channel || items.length > 0;
     // The mixer also has what the active scene shows only by another one, from which nothing is removed.
-    const { activeSceneId } = ScenesService.views;
-    if (source.channel || items.some(({ sceneId }) => sceneId === activeSceneId)) {
-      this.add($t('Remove'), () => void this.remove(source), { accelerator: 'Delete' });
+    const scene = ScenesService.views.activeScene;
+    const shown = scene?.getSelection(items.filter(({ sceneId }) => sceneId === scene.id));
+    if (source.channel || shown?.getSize()) {
+      this.add($t('Remove'), () => void this.remove(source, shown), { accelerator: 'Delete' });
     }
     if (type === 'browser_source') {
       this.add($t('Interact'), () => SourcesService.actions.showInteractWindow(sourceId));
@@ -165,8 +170,8 @@ export class EditMenu extends Menu {
     this.add($t('Properties'), showProperties, { enabled: source.hasProps() });
   }
 
-  private async remove({ sourceId, channel }: Source) {
-    const { SelectionService, ScenesService, EditorCommandsService } = Services;
+  private async remove({ sourceId, channel }: Source, shown?: Selection) {
+    const { SelectionService, EditorCommandsService } = Services;
     const commands = EditorCommandsService.actions.return;
     if (this.options.showSceneItemMenu) return SelectionService.actions.removeSelected();
     if (channel) {
@@ -179,9 +184,7 @@ export class EditMenu extends Menu {
       if (answer === 1) await commands.executeCommand('RemoveSourceCommand', sourceId);
       return;
     }
-    const scene = ScenesService.views.activeScene;
-    const items = scene?.getSelection(scene.items.filter(item => item.sourceId === sourceId));
-    if (items?.getSize()) await commands.executeCommand('RemoveNodesCommand', items);
+    if (shown?.getNodes().length) await commands.executeCommand('RemoveNodesCommand', shown);
   }
 
   private addLocking() {

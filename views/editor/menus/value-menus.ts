@@ -26,7 +26,7 @@ const labelOf = (name: string) => (name === 'Subtract' ? $t('Substract') : $t(na
 abstract class ValueMenu extends Menu {
   constructor(...commands: (keyof typeof choices)[]) {
     super();
-    const selection = getGlobalSelection();
+    const selection = getGlobalSelection().clone();
     for (const command of commands) {
       if (this.menu.length > 0) this.append({ type: 'separator' });
       const [names, isSelected] = choices[command];
