@@ -478,6 +478,19 @@ test('a drag ends when another scene is shown, but not with another button', () 
   expect([item.transform.position.x, selected()]).toEqual([300, '']);
 });
 
+test('a drag ends when studio mode gives the preview another size', () => {
+  const item = add('A', 100, 100);
+  for (const change of ['enableStudioMode', 'disableStudioMode'] as const) {
+    item.setTransform({ position: { x: 100 } });
+    editor.handleMouseDown(at(150, 150, { buttons: 1 }));
+    editor.handleMouseMove(at(250, 150, { buttons: 1 }));
+    studio.transitions[change]();
+    showPreviews(scale === 0.5 ? 0.25 : 0.5);
+    editor.handleMouseMove(at(450, 150, { buttons: 1 }));
+    expect(item.transform.position.x).toBe(200);
+  }
+});
+
 test('a tilted item keeps its proportions', () => {
   const item = add('A', 800, 300);
   item.rotate(45);

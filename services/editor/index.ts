@@ -5,6 +5,7 @@ import type { CustomizationService } from 'services/customization';
 import type { EditorCommandsService } from 'services/editor-commands';
 import type { ScenesService } from 'services/scenes';
 import type { Selection, SelectionService } from 'services/selection';
+import type { TransitionsService } from 'services/transitions';
 import { getOS, OS } from 'services/utils/operating-system';
 import type { CanvasDisplay } from 'services/video/canvas-display';
 import type { WindowsService } from 'services/windows';
@@ -54,6 +55,7 @@ export class EditorService extends StatefulService<EditorState> {
   @Inject() private customizationService!: CustomizationService;
   @Inject() private editorCommandsService!: EditorCommandsService;
   @Inject() private tcpServerService!: TcpServerService;
+  @Inject() private transitionsService!: TransitionsService;
   @Inject() private windowsService!: WindowsService;
 
   /** Emits each time that a mouse button is released over a preview. */
@@ -69,6 +71,8 @@ export class EditorService extends StatefulService<EditorState> {
 
   override init() {
     this.scenesService.sceneSwitched.subscribe(() => this.letGo());
+    // The preview gets another place and size, by which the items would jump.
+    this.transitionsService.studioModeChanged.subscribe(() => this.letGo());
     // The button may be released where nobody sees it.
     this.windowsService.mainBlurred.subscribe(() => this.letGo());
   }
