@@ -447,7 +447,12 @@ export class StreamingService extends StatefulService<StreamingServiceState> {
     this.SET_DUAL_OUTPUT_MODE(enabled);
   }
 
+  /** One that is open stays as it is: it would forget what was typed there, and the event it was opened with. */
   showGoLiveWindow(prepopulateOptions?: Record<string, unknown>) {
+    const { isShown, componentName } = this.windowsService.state.child;
+    if (!prepopulateOptions && isShown && componentName === 'GoLiveWindow') {
+      return this.windowsService.setWindowOnTop('child');
+    }
     this.windowsService.showWindow({
       componentName: 'GoLiveWindow',
       title: $t('Go Live'),

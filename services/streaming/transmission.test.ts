@@ -225,14 +225,21 @@ test('the recording is the vertical one, also when the engine is slow to answer'
   expect(vi.mocked(obs.NodeObs.OBS_service_startRecording).mock.calls).toEqual([[vertical]]);
 });
 
-test('dual output with nowhere to send one canvas opens the Go Live window', async () => {
+test('dual output with nowhere to send one canvas opens the Go Live window once', async () => {
   const { streaming, streamSettings, notifications, ...outputs } = await startDualOutput();
   streamSettings.setGoLiveSettings({ platforms: {} });
+  const windows = outputs.getService<WindowsService>('WindowsService');
+  const open = vi.spyOn(windows, 'showWindow');
+  await streaming.toggleStreaming();
   await streaming.toggleStreaming();
   expect(outputs.takeOrders()).toEqual([]);
   expect(notifications.lastNotification?.message).toContain('Set up Go Live Settings');
-  const { child } = outputs.getService<WindowsService>('WindowsService').state;
-  expect(child).toMatchObject({ componentName: 'GoLiveWindow', size: { height: 750 } });
+  expect(windows.state.child).toMatchObject({
+    componentName: 'GoLiveWindow',
+    size: { height: 750 },
+  });
+  // The user may be typing there.
+  expect(open).toHaveBeenCalledOnce();
 });
 
 test('the end of the studio waits for the last file, but not for a delay', async () => {

@@ -6,7 +6,7 @@ import { EStreamingState } from 'services/streaming';
 import { useRenderInterval } from 'views/hooks/timing';
 import { useStoreState } from 'views/hooks/use-store-state';
 import { Services } from 'views/services';
-import { showGoLiveWindow, startOrEndStream } from './go-live';
+import { startOrEndStream } from './go-live';
 
 function describeStatus(status: EStreamingState, isDelayed: boolean): string {
   switch (status) {
@@ -51,7 +51,7 @@ export default function StartStreamingButton({ disabled = false }: { disabled?: 
     // The second half of a double click would end what the first one has begun.
     if (detail > 1) return;
     // That of a start whose window was closed, or never opened.
-    if (leadsToChecklist) showGoLiveWindow();
+    if (leadsToChecklist) StreamingService.actions.showGoLiveWindow();
     else void startOrEndStream();
   }
 
