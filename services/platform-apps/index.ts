@@ -16,6 +16,7 @@ import { lazyModule } from 'util/lazy-module';
 import { isReadable } from 'util/look-at-file';
 import { withoutGaps } from 'util/records';
 import { warnOfFailure } from 'util/requests';
+import { keepTrying } from 'util/time';
 import { getPageUrl } from './addresses';
 import { type PlatformAppsState, PlatformAppsViews } from './apps-views';
 import { PlatformContainerManager } from './container-manager';
@@ -96,8 +97,11 @@ export class PlatformAppsService extends StatefulService<PlatformAppsState> {
     return this.views.productionApps;
   }
 
+  /** False without an answer. */
   async loadProductionApps() {
-    this.loadRecords(await this.fetchRecords());
+    const records = await this.fetchRecords();
+    this.loadRecords(records);
+    return records !== undefined;
   }
 
   /** Without an answer all stay: an app that is not loaded is also taken out of the menu. */
@@ -292,7 +296,8 @@ export class PlatformAppsService extends StatefulService<PlatformAppsState> {
   private async loadAccountApps() {
     const isWanted = this.watchLogin();
     this.unloadAllApps();
-    const loads: Promise<unknown>[] = [this.loadProductionApps()];
+    // What they show in the scenes stays blank without them.
+    const loads: Promise<unknown>[] = [keepTrying(() => this.loadProductionApps(), isWanted)];
 
     const [store, account] = await Promise.all([
       this.askQuietly<{ is_app_store_visible?: boolean }>('is_app_store_visible'),
