@@ -1,9 +1,8 @@
 import { startWorker } from 'services/core/worker.fixture';
 import { EAvailableFeatures, type IncrementalRolloutService } from 'services/incremental-rollout';
 import type { UserService } from 'services/user';
-import { createAuth } from 'services/user/auth.fixture';
 import { startOnlineServices } from 'test/stand-ins/online-services';
-import { expect, test, vi } from 'vitest';
+import { expect, test } from 'vitest';
 
 test('a login adds the features of the account, a logout leaves those of the command line', async () => {
   const online = await startOnlineServices();
@@ -21,15 +20,20 @@ test('a login adds the features of the account, a logout leaves those of the com
     },
   );
   const user = worker.getService<UserService>('UserService'); // starts the other one
-  vi.spyOn(user, 'isLoggedIn', 'get').mockReturnValue(true);
-  vi.spyOn(user, 'apiToken', 'get').mockReturnValue(online.account.apiToken);
   const rollout = worker.getService<IncrementalRolloutService>('IncrementalRolloutService');
   expect(rollout.state.availableFeatures).toEqual(['tarvo--guest-join']);
 
-  user.userLogin.next(createAuth('twitch'));
+  const record = online.account.makeRecord('twitch');
+  user.takeRecord(record);
+  user.VALIDATE_LOGIN(true);
+  online.fail(/available-features$/, 503, 1);
+  user.userLogin.next(record);
   await rollout.featuresReady;
   expect(rollout.views.featureIsEnabled(EAvailableFeatures.themeAudit)).toBe(true);
+  const late = rollout.fetchAvailableFeatures();
+  user.dropRecord();
   user.userLogout.next();
+  await late;
   expect(rollout.views.featureIsEnabled(EAvailableFeatures.themeAudit)).toBe(false);
   expect(rollout.views.featureIsEnabled(EAvailableFeatures.guestCamBeta)).toBe(true);
   await online.stop();

@@ -4,6 +4,7 @@ import type { UserService } from 'services/user';
 import { getStartRecord } from 'shell/client/ipc';
 import { isDevelopment } from 'util/build-mode';
 import { authorizedHeaders, jfetch, warnOfFailure } from 'util/requests';
+import { keepTrying } from 'util/time';
 
 export enum EAvailableFeatures {
   platform = 'tarvo--platform',
@@ -59,7 +60,9 @@ export class IncrementalRolloutService extends StatefulService<IncrementalRollou
 
   override init() {
     this.setCommandLineFeatures();
-    this.userService.userLogin.subscribe(() => this.fetchAvailableFeatures());
+    this.userService.userLogin.subscribe(() =>
+      keepTrying(() => this.fetchAvailableFeatures(), this.userService.watchAccount()),
+    );
     this.userService.userLogout.subscribe(() => this.resetAvailableFeatures());
   }
 
@@ -71,16 +74,21 @@ export class IncrementalRolloutService extends StatefulService<IncrementalRollou
     this.addFeatures(names.filter(name => name !== undefined));
   }
 
+  /** Whether they are known now. */
   async fetchAvailableFeatures() {
-    if (!this.userService.isLoggedIn) return;
+    if (!this.userService.isLoggedIn) return false;
+    const isCurrent = this.userService.watchAccount();
     const address = this.urlService.getQuillmarchApi('available-features');
     const headers = authorizedHeaders(this.userService.apiToken);
     try {
       const { features } = await jfetch<{ features: string[] }>(address, { headers });
+      if (!isCurrent()) return false;
       this.addFeatures(features);
       this.announceFeatures();
+      return true;
     } catch (failure) {
       warnOfFailure("The user's features are not known", failure);
+      return false;
     }
   }
 
