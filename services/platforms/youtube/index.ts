@@ -2,10 +2,12 @@ import { InheritMutations, InitAfter, Inject, mutation } from 'services/core';
 import type { CustomizationService } from 'services/customization';
 import { getAddress, getIngestServer } from 'services/hosts/addresses';
 import { $t, type I18nService } from 'services/i18n';
+import { ENotificationType } from 'services/notifications/records';
 import type {
   CustomDestinationRecord,
   GoLiveSettingsRecord,
 } from 'services/settings/streaming/records';
+import { formatStreamErrorMessage } from 'services/streaming/stream-error';
 import type { UsageStatisticsService } from 'services/usage-statistics';
 import { openExternal } from 'shell/client/external';
 import { getChangedParams } from 'util/records';
@@ -17,7 +19,7 @@ import {
   warnOfFailure,
 } from 'util/requests';
 import { sleep } from 'util/time';
-import { forThisAccount } from '../account-requests';
+import { forThisAccount, rethrowIfLoggedOut } from '../account-requests';
 import { readFailure, required, toCount } from '../answers';
 import { BasePlatformService, basePlatformState } from '../base-platform';
 import { withQuery } from '../endpoints';
@@ -442,7 +444,12 @@ export class YoutubeService
 
   async createBroadcast(settings: YoutubeSettings) {
     const broadcast = await this.insertBroadcast(describeNewBroadcast(settings));
-    await this.uploadFirstThumbnail(broadcast, settings);
+    // It stands all the same. YouTube takes pictures from verified channels alone, and not many.
+    await this.uploadFirstThumbnail(broadcast, settings).catch(failure => {
+      rethrowIfLoggedOut(failure);
+      const message = formatStreamErrorMessage(failure).user;
+      this.notificationsService.push({ type: ENotificationType.WARNING, message });
+    });
     return broadcast;
   }
 

@@ -92,6 +92,19 @@ test('a scheduled broadcast is offered within a day, and keeps its stream', asyn
   });
 });
 
+test('an event is scheduled also when YouTube refuses its thumbnail', async () => {
+  const { youtube, site, online, notices } = await start();
+  online.fail(/thumbnails.set$/, { status: 403, message: 'Verify your number' });
+  const settings = {
+    ...youtube.state.settings,
+    title: 'Hi',
+    thumbnail: 'data:image/png;base64,AQID',
+  };
+  const { id } = await youtube.scheduleStream(Date.now() + 3_600_000, settings);
+  expect([...site.broadcasts.keys()]).toEqual([id]);
+  expect(notices()).toEqual(['Failed to upload the thumbnail. Verify your number']);
+});
+
 test('what a run had to leave announced goes at the next login of its user', async () => {
   const noon = Date.parse('2031-05-01T12:00:00Z');
   vi.useFakeTimers({ toFake: ['Date'], now: noon - 60_000 });
