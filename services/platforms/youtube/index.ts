@@ -76,6 +76,15 @@ const rateLimitPause = 3000;
 const getKeyOf = (stream: LiveStream) =>
   required(stream.cdn?.ingestionInfo?.streamName, 'stream key');
 
+/** Between this computer's clock and YouTube's, in milliseconds. */
+const largestClockError = 60_000;
+
+/** Any other failure may have come after YouTube has done what was asked. */
+function isRefusal(failure: unknown) {
+  const { status = 0 } = readFailure(failure);
+  return status >= 400 && status < 500;
+}
+
 @InheritMutations()
 @InitAfter('StreamingService')
 export class YoutubeService
@@ -443,7 +452,14 @@ export class YoutubeService
   }
 
   async createBroadcast(settings: YoutubeSettings) {
-    const broadcast = await this.insertBroadcast(describeNewBroadcast(settings));
+    const description = describeNewBroadcast(settings);
+    const askedAt = Date.now();
+    const broadcast = await this.insertBroadcast(description).catch(async failure => {
+      rethrowIfLoggedOut(failure);
+      const made = isRefusal(failure) ? undefined : await this.findMade(description, askedAt);
+      if (made) return made;
+      throw failure;
+    });
     // It stands all the same. YouTube takes pictures from verified channels alone, and not many.
     await this.uploadFirstThumbnail(broadcast, settings).catch(failure => {
       rethrowIfLoggedOut(failure);
@@ -453,15 +469,27 @@ export class YoutubeService
     return broadcast;
   }
 
+  /** An event that the user had before can have the same title and time. */
+  private async findMade(description: Broadcast, askedAt: number) {
+    const upcoming = await this.listUpcoming().catch(failure => {
+      rethrowIfLoggedOut(failure);
+      return [];
+    });
+    return upcoming.find(
+      event =>
+        event.snippet?.title === description.snippet?.title &&
+        getStart(event) === getStart(description) &&
+        Date.parse(event.snippet?.publishedAt ?? '') > askedAt - largestClockError,
+    );
+  }
+
   /** It is noted until its stream is live, whatever fails before that. */
   private async createBroadcastForStart(settings: YoutubeSettings) {
     const description = describeNewBroadcast(settings);
     const noted = this.newBroadcasts.add(this.account?.id ?? '', description);
     this.madeForStart.push(noted);
     const broadcast = await this.insertBroadcast(description).catch(failure => {
-      const { status = 0 } = readFailure(failure);
-      // Any other failure may have come after YouTube has made it.
-      if (status >= 400 && status < 500) this.newBroadcasts.remove(noted);
+      if (isRefusal(failure)) this.newBroadcasts.remove(noted);
       throw failure;
     });
     this.newBroadcasts.noteAnswer(noted, broadcast);
@@ -564,7 +592,7 @@ export class YoutubeService
   async fetchEligibleBroadcasts(onlyWithinADay = true) {
     const [active, upcoming] = await Promise.all([
       this.listBroadcasts({ maxResults: pageSize, broadcastStatus: 'active' }),
-      this.listBroadcasts({ maxResults: pageSize, broadcastStatus: 'upcoming' }),
+      this.listUpcoming(),
     ]);
     return [
       ...active.filter(({ contentDetails }) => !contentDetails?.enableAutoStop),
@@ -583,6 +611,10 @@ export class YoutubeService
   async fetchBroadcast(id: string, part = broadcastParts) {
     const [broadcast] = await this.listBroadcasts({ part, id, maxResults: 1 });
     return required(broadcast, `broadcast ${id}`);
+  }
+
+  private listUpcoming() {
+    return this.listBroadcasts({ maxResults: pageSize, broadcastStatus: 'upcoming' });
   }
 
   private async listBroadcasts(query: Partial<BroadcastQuery>) {

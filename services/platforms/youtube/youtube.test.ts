@@ -92,8 +92,9 @@ test('a scheduled broadcast is offered within a day, and keeps its stream', asyn
   });
 });
 
-test('an event is scheduled also when YouTube refuses its thumbnail', async () => {
+test('an event is scheduled once, whether YouTube calls it a failure or refuses its thumbnail', async () => {
   const { youtube, site, online, notices } = await start();
+  online.fail('POST /youtube/v3/liveBroadcasts', 'done-503', 1);
   online.fail(/thumbnails.set$/, { status: 403, message: 'Verify your number' });
   const settings = {
     ...youtube.state.settings,
@@ -103,6 +104,13 @@ test('an event is scheduled also when YouTube refuses its thumbnail', async () =
   const { id } = await youtube.scheduleStream(Date.now() + 3_600_000, settings);
   expect([...site.broadcasts.keys()]).toEqual([id]);
   expect(notices()).toEqual(['Failed to upload the thumbnail. Verify your number']);
+
+  // One of the same title and time that the user had before is another.
+  const { snippet } = site.broadcasts.get(id!)!;
+  snippet!.publishedAt = '2020-01-01T00:00:00Z';
+  online.fail('POST /youtube/v3/liveBroadcasts', 503, 1);
+  const again = youtube.scheduleStream(Date.parse(snippet!.scheduledStartTime!), settings);
+  await expect(again).rejects.toMatchObject({ status: 503 });
 });
 
 test('what a run had to leave announced goes at the next login of its user', async () => {

@@ -7,6 +7,8 @@ export type Fault =
   | 'html'
   /** The connection ends in the middle of the body. */
   | 'cut'
+  /** What was asked is done, and the answer is 503. */
+  | 'done-503'
   /** This status, with an error in the shape that the service gives its errors. */
   | number
   | { status: number; message: string; reason?: string | number }

@@ -56,10 +56,11 @@ export function serve(service: Service, { requests, faults, noteMistake }: Traff
       if (!request) return response.destroy(); // its sender has gone
       requests.push(request);
       const fault = faults.take(request.call);
-      const reply = fault === undefined ? await answer(request) : undefined;
+      const isDone = fault === undefined || fault === 'done-503';
+      const reply = isDone ? await answer(request) : undefined;
       await faults.waitForRelease(request.call);
-      if (reply) send(response, reply);
-      else misbehave(response, fault!, service);
+      if (fault === undefined) send(response, reply!);
+      else misbehave(response, fault, service);
     }),
   );
 }
@@ -94,6 +95,8 @@ function misbehave(response: ServerResponse, fault: Fault, service: Service): vo
   if (fault === 'nothing') return;
   if (fault === 'hang-up') {
     response.destroy();
+  } else if (fault === 'done-503') {
+    misbehave(response, 503, service);
   } else if (fault === 'html') {
     send(response, page('Down for maintenance', 'We will be back soon.'));
   } else if (fault === 'cut') {

@@ -64,7 +64,7 @@ export class Youtube implements Service {
     const id = `broadcast-${++this.count}`;
     const broadcast: Broadcast = {
       id,
-      snippet: { description: '', ...snippet },
+      snippet: { description: '', publishedAt: new Date().toISOString(), ...snippet },
       contentDetails: {
         enableEmbed: true,
         recordFromStart: true,
