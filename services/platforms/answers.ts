@@ -16,6 +16,12 @@ export function readFailure<Body = unknown>(failure: unknown): Failure<Body> {
   return { status, statusText, url, result, message };
 }
 
+/** Any other failure may have come after the platform has done what was asked. */
+export function isRefusal(failure: unknown) {
+  const { status = 0 } = readFailure(failure);
+  return status >= 400 && status < 500;
+}
+
 export async function fetchAnswer<Answer>(address: string, init: RequestInit): Promise<Answer> {
   return refuseWebPage(await jfetch<Answer>(address, init));
 }

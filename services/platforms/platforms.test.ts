@@ -200,6 +200,34 @@ test('a platform hands out its target, and leaves the engine alone', async () =>
 });
 
 test.each([
+  ['facebook', /^POST .v22.0.\d+$/],
+  ['youtube', 'PUT /youtube/v3/liveBroadcasts'],
+] as const)(
+  'a title that %s has taken, and called a failure, gives way to the old one',
+  async (name, update) => {
+    const { getPlatformService, online, prepareStream } = await startPlatforms(name);
+    const platform = getPlatformService(name);
+    await platform.prepopulateInfo();
+    await prepareStream(name, { title: 'Old' });
+    const change = (changes: object) =>
+      platform.putChannelInfo({ ...platform.state.settings, ...changes });
+    const onYoutube = [...online.youtube.broadcasts.values()].map(({ snippet }) => snippet!);
+    const [shown] = [...onYoutube, ...online.facebook.liveVideos.values()];
+    online.fail(update, 'done-503', 1);
+    await expect(change({ title: 'New' })).rejects.toBeDefined();
+    await change({ title: 'Old' });
+    expect(shown.title).toBe('Old');
+
+    // What was refused has changed nothing, and the user can give another title on the site.
+    online.fail(update, 403, 1);
+    await expect(change({ title: 'New' })).rejects.toBeDefined();
+    shown.title = 'From the site';
+    await change({ description: 'More' });
+    expect(shown.title).toBe('From the site');
+  },
+);
+
+test.each([
   ['facebook', /^GET \/v22.0\/\d+$/],
   ['kick', /kick\/info/],
 ] as const)('viewers that %s has not told are no sample of nobody', async (name, calls) => {
