@@ -50,6 +50,8 @@ interface MediaShareSettings {
 
 /** A timer for longer would fire at once. */
 const longestTimeout = 2 ** 31 - 1;
+/** Before safe mode is ended again, which the service has refused. */
+const retryPause = 30_000;
 
 /** The feed of tips, follows and the like, and the remote control of the alerts that they cause. */
 @InitAfter('UserService')
@@ -453,8 +455,13 @@ export class RecentEventsService extends PersistentStatefulService<RecentEventsS
 
   private setSafeModeTimeout(milliseconds: number) {
     clearTimeout(this.safeModeTimeout);
+    const isCurrent = this.userService.watchAccount();
     const disable = () =>
-      this.disableSafeMode()?.catch(failure => warnOfFailure('Safe mode did not end', failure));
+      this.disableSafeMode()?.catch(failure => {
+        warnOfFailure('Safe mode did not end', failure);
+        // Else the chat would stay closed to most viewers.
+        if (isCurrent() && this.state.safeMode.enabled) this.setSafeModeTimeout(retryPause);
+      });
     this.safeModeTimeout = setTimeout(disable, Math.min(milliseconds, longestTimeout));
   }
 

@@ -189,7 +189,10 @@ test('safe mode follows the socket, keeps follows out, and its timer ends with i
   await expect(service.activateSafeMode()).rejects.toBeDefined();
   expect(service.state.safeMode).toMatchObject({ enabled: false, loading: false });
 
-  const disable = vi.spyOn(service, 'disableSafeMode').mockReturnValue(undefined);
+  const disable = vi
+    .spyOn(service, 'disableSafeMode')
+    .mockReturnValue(undefined)
+    .mockRejectedValueOnce(new Error('Busy'));
   const turnOn = () =>
     hear({
       type: 'safeModeEnabled',
@@ -204,6 +207,9 @@ test('safe mode follows the socket, keeps follows out, and its timer ends with i
   expect(service.activateSafeMode()).toBeUndefined();
   vi.advanceTimersByTime(60_000);
   expect(disable).toHaveBeenCalledTimes(1);
+  await expect(disable.mock.results[0].value).rejects.toThrow('Busy');
+  vi.advanceTimersByTime(30_000);
+  expect(disable).toHaveBeenCalledTimes(2);
 
   turnOn();
   hear({ type: 'safeModeDisabled' });
@@ -211,7 +217,7 @@ test('safe mode follows the socket, keeps follows out, and its timer ends with i
   turnOn();
   await user.logOut();
   vi.advanceTimersByTime(60_000);
-  expect(disable).toHaveBeenCalledTimes(1);
+  expect(disable).toHaveBeenCalledTimes(2);
   expect(statuses).toEqual(['disabled', 'enabled', 'enabled', 'disabled', 'enabled']);
   vi.useRealTimers();
 
