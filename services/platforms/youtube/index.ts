@@ -143,6 +143,8 @@ export class YoutubeService
   private lastUndoing: Promise<unknown> = Promise.resolve();
   /** The event that is being started, which a start moves to now. */
   private movedEvent?: { id: string; plannedStart: string };
+  /** The notification that this stream has outlived its broadcast. */
+  private endNotice?: number;
 
   override init() {
     super.init();
@@ -367,6 +369,8 @@ export class YoutubeService
   async afterStopStream() {
     this.keepBroadcasts();
     this.endDualStream();
+    if (this.endNotice) this.notificationsService.markAsRead(this.endNotice);
+    this.endNotice = undefined;
   }
 
   /** Viewers have seen them. */
@@ -651,7 +655,20 @@ export class YoutubeService
     const { items } = await this.requestYoutube(
       dataApi.listVideos({ part: ['snippet', 'liveStreamingDetails'], id }),
     );
-    return toCount(items?.[0]?.liveStreamingDetails?.concurrentViewers);
+    const { actualEndTime, concurrentViewers } = items?.[0]?.liveStreamingDetails ?? {};
+    // The answer may be about the last stream.
+    const isCurrent = this.hasBroadcast && id === this.state.settings.broadcastId;
+    if (actualEndTime && isCurrent) this.warnOfEnd();
+    return toCount(concurrentViewers);
+  }
+
+  /** With auto-stop it comes a minute after the line was lost. The stream that is back then has no viewers. */
+  private warnOfEnd() {
+    this.endNotice ??= this.notificationsService.push({
+      type: ENotificationType.WARNING,
+      message: $t('YouTube has ended this broadcast. End the stream and go live again.'),
+      lifeTime: -1,
+    })?.id;
   }
 
   async fetchFollowers() {

@@ -184,6 +184,22 @@ test('the vertical canvas has a destination for one stream; those of the user st
   await expect.poll(titles).toEqual(['Hi', 'Hi (Portrait)', 'Again']);
 });
 
+test('a broadcast that YouTube ends during the stream is told of, once', async () => {
+  const { youtube, site, prepareStream, notices } = await start();
+  await prepareStream('youtube', { title: 'Hi' });
+  await youtube.fetchViewerCount();
+  expect(notices()).toEqual([]);
+  const [broadcast] = site.broadcasts.values();
+  broadcast.status!.lifeCycleStatus = 'complete';
+  const late = youtube.fetchViewerCount();
+  youtube.UPDATE_STREAM_SETTINGS({ broadcastId: 'next' });
+  await late;
+  expect(notices()).toEqual([]);
+  youtube.UPDATE_STREAM_SETTINGS({ broadcastId: broadcast.id });
+  expect([await youtube.fetchViewerCount(), await youtube.fetchViewerCount()]).toEqual([0, 0]);
+  expect(notices()).toEqual([expect.stringMatching(/^YouTube has ended this broadcast/)]);
+});
+
 test('both canvases go live whatever was typed, which stays as it is', async () => {
   const { youtube, streaming, site, prepareStream, recordings } = await start();
   vi.spyOn(Object.getPrototypeOf(streaming.views), 'isDualOutputMode', 'get').mockReturnValue(true);

@@ -165,7 +165,10 @@ export class Youtube implements Service {
     'GET /youtube/v3/videos': (request): gapi.client.youtube.VideoListResponse => {
       this.admit(request);
       const video = this.videos.get(request.parameter('id'));
-      const liveStreamingDetails = { concurrentViewers: String(this.viewers) };
+      const isOver = this.broadcasts.get(video?.id ?? '')?.status?.lifeCycleStatus === 'complete';
+      const liveStreamingDetails = isOver
+        ? { actualEndTime: new Date().toISOString() }
+        : { concurrentViewers: String(this.viewers) };
       return { items: video ? [askedParts({ ...video, liveStreamingDetails }, request)] : [] };
     },
     'PUT /youtube/v3/videos': request => {
