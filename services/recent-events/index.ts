@@ -82,6 +82,7 @@ export class RecentEventsService extends PersistentStatefulService<RecentEventsS
   private safeModeTimeout: ReturnType<typeof setTimeout> | undefined;
   /** Of two fetches of the list, only the newer counts. */
   private newestBuild = 0;
+  private newestRebuild?: symbol;
   private readonly filterSaves = new Mutex();
 
   override init() {
@@ -166,6 +167,7 @@ export class RecentEventsService extends PersistentStatefulService<RecentEventsS
     return this.formEventsArray();
   }
 
+  /** False when the list could not be had. */
   async formEventsArray() {
     const build = ++this.newestBuild;
     const isCurrent = this.userService.watchAccount();
@@ -173,12 +175,14 @@ export class RecentEventsService extends PersistentStatefulService<RecentEventsS
     const known = new Set(this.state.recentEvents.map(({ uuid }) => uuid));
 
     const answer = (await this.loadFilters()) ? await this.fetchRecentEvents() : undefined;
-    if (!answer?.data || !counts()) return;
+    if (!answer?.data) return false;
+    if (!counts()) return true;
     const events = readFetchedEvents(answer.data);
     const receipts = await this.fetchReadReceipts(events.map(({ hash }) => hash).join('|##|'));
-    if (!counts()) return;
+    if (!counts()) return true;
     const arrivals = this.state.recentEvents.filter(({ uuid }) => !known.has(uuid));
     this.SET_RECENT_EVENTS(joinArrivals(arrivals, arrangeFetched(events, receipts ?? {})));
+    return true;
   }
 
   async readAlert({ uuid }: Pick<RecentEventRecord, 'uuid'>) {
@@ -387,8 +391,17 @@ export class RecentEventsService extends PersistentStatefulService<RecentEventsS
     if (config && isCurrent()) this.SET_MUTED(Boolean(config.eventsPanelMuted));
   }
 
+  /** Until it succeeds: a service that has just come back may refuse the first requests. */
   private rebuild() {
-    this.formEventsArray().catch(failure => warnOfFailure('Error fetching read receipts', failure));
+    const isCurrent = this.userService.watchAccount();
+    const rebuild = Symbol();
+    this.newestRebuild = rebuild;
+    const attempt = () =>
+      this.formEventsArray().catch(failure => {
+        warnOfFailure('Error fetching read receipts', failure);
+        return false;
+      });
+    void keepTrying(attempt, () => isCurrent() && rebuild === this.newestRebuild);
   }
 
   private onSocketEvent(event: SocketEvent) {

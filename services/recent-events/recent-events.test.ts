@@ -64,6 +64,15 @@ test('a login fetches the feed, newest first, read by receipt or by age', async 
   expect(service.state.recentEvents).toHaveLength(3);
 });
 
+test('what was missed while the service was away comes also when that refuses the first request', async () => {
+  const { feed, logIn, names, online, getService } = await start();
+  await logIn();
+  feed.remember('donation', { name: 'Missed', amount: '1' });
+  online.fail(/^GET .*recentevents/, 503, 1);
+  getService<WebsocketService>('WebsocketService').back.next();
+  await eventually(() => expect(names()).toEqual(['Missed']));
+});
+
 test('the socket brings what the filters admit; what is malformed costs a line in the log', async () => {
   const { feed, service, logIn, hear, names } = await start();
   feed.filters.sticker = true;
