@@ -3,8 +3,8 @@ import type { UrlService } from 'services/hosts';
 import type { UserService } from 'services/user';
 import { authorizedHeaders, jfetch, refuseWebPage, warnOfFailure } from 'util/requests';
 import { sendRequest, silenceLimit } from 'util/send-request';
-import { within } from 'util/time';
-import { fetchAnswer } from './answers';
+import { keepTrying, within } from 'util/time';
+import { fetchAnswer, isRefusal, readFailure } from './answers';
 
 /** For the answer to a start that has already failed for want of it, in milliseconds. */
 const lateAnswerLimit = 120_000;
@@ -45,12 +45,17 @@ interface StartedBroadcast {
   id?: string;
 }
 
+/** Starts that wait for their answer, which may name the last broadcast again. */
+const startsUnderWay = { tiktok: 0, twitter: 0 };
+/** Broadcasts whose stream is over, until a start is given one of them again. */
+const pastBroadcasts = new Set<string>();
+
 /**
  * The maker's API ends a broadcast by its id alone. So when the answer comes too late for the start, or after
  * a logout, it still ends what it names, unless `isUsed` says that a later start has been given the same.
  */
 export async function beginBroadcast<Answer extends StartedBroadcast | null>(
-  platform: 'tiktok' | 'twitter',
+  platform: keyof typeof startsUnderWay,
   fields: Parameters<typeof postForm>[0],
   isUsed: (id: string) => boolean,
 ): Promise<Answer> {
@@ -63,14 +68,43 @@ export async function beginBroadcast<Answer extends StartedBroadcast | null>(
     const response = await sendRequest(end, { method: 'POST', headers: init.headers });
     if (!response.ok) throw response;
   };
+  startsUnderWay[platform]++;
   try {
-    return await forThisAccount(within(silenceLimit, answer));
+    const broadcast = await forThisAccount(within(silenceLimit, answer));
+    if (broadcast?.id) pastBroadcasts.delete(broadcast.id);
+    return broadcast;
   } catch (failure) {
     endUnused().catch(refusal =>
       warnOfFailure(`A broadcast on ${platform} that gets no stream is still open`, refusal),
     );
     throw failure;
+  } finally {
+    startsUnderWay[platform]--;
   }
+}
+
+/**
+ * Until the maker's API has heard of it: the line may be lost, which is why the stream is over. One that a later
+ * start has been given again stays open.
+ */
+export function endBroadcast(platform: keyof typeof startsUnderWay, id: string) {
+  const isCurrent = getUser().watchAccount();
+  const endpoint = `${platform}/stream/${encodeURIComponent(id)}/end`;
+  pastBroadcasts.add(id);
+  const attempt = async () => {
+    if (!isCurrent()) throw new LoggedOutError();
+    if (startsUnderWay[platform] > 0) return false;
+    try {
+      await requestMaker(endpoint, { method: 'POST' });
+      return true;
+    } catch (failure) {
+      rethrowIfLoggedOut(failure);
+      if (isRefusal(failure) && readFailure(failure).status !== 429) throw failure;
+      warnOfFailure(`The broadcast on ${platform} is still open`, failure);
+      return false;
+    }
+  };
+  return keepTrying(attempt, () => pastBroadcasts.has(id));
 }
 
 /** A multipart form without the fields that have no value. */

@@ -11,7 +11,7 @@ const newBroadcast = 'POST /youtube/v3/liveBroadcasts';
 const twitchUpdate = 'PATCH /helix/channels';
 
 /** Nobody waits for these. */
-const sideCalls = /\/(ping|log|facebook\/pages)$/;
+const sideCalls = /\/(ping|log|facebook\/pages|end)$/;
 
 async function startWithAll() {
   const others = ['youtube', 'facebook', 'trovo', 'tiktok', 'kick', 'twitter'] as const;

@@ -13,7 +13,12 @@ import type { WindowsService } from 'services/windows';
 import { openExternal } from 'shell/client/external';
 import { describeFailure } from 'util/requests';
 import { sleep } from 'util/time';
-import { beginBroadcast, requestMaker, rethrowIfLoggedOut } from '../account-requests';
+import {
+  beginBroadcast,
+  endBroadcast,
+  requestMaker,
+  rethrowIfLoggedOut,
+} from '../account-requests';
 import { describeTypedError, readFailure, required, type TypedError } from '../answers';
 import { BasePlatformService, basePlatformState } from '../base-platform';
 import { jsonHeadersWith, withQuery } from '../endpoints';
@@ -412,7 +417,7 @@ export class TikTokService
   }
 
   async endStream(id: string) {
-    await requestMaker(`tiktok/stream/${encodeURIComponent(id)}/end`, { method: 'POST' });
+    await endBroadcast('tiktok', id);
   }
 
   private forgetCredentials() {

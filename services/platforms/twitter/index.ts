@@ -3,7 +3,7 @@ import { getAddress } from 'services/hosts/addresses';
 import { $t } from 'services/i18n';
 import type { GoLiveSettingsRecord } from 'services/settings/streaming/records';
 import { openExternal } from 'shell/client/external';
-import { beginBroadcast, requestMaker } from '../account-requests';
+import { beginBroadcast, endBroadcast, requestMaker } from '../account-requests';
 import { readFailure, required, toCount } from '../answers';
 import { BasePlatformService, basePlatformState } from '../base-platform';
 import type {
@@ -127,10 +127,10 @@ export class TwitterPlatformService
   }
 
   async endBroadcast() {
-    if (!this.state.broadcastId) return;
-    const { broadcastPath } = this;
+    const { broadcastId } = this.state;
+    if (!broadcastId) return;
     this.SET_BROADCAST_ID('');
-    await requestMaker(`${broadcastPath}/end`, { method: 'POST' });
+    await endBroadcast('twitter', broadcastId);
   }
 
   override async fetchViewerCount() {
