@@ -226,14 +226,22 @@ describe('when the server', () => {
   test.each([
     { what: 'a moment', hours: 0, end: ['reconnect_success', ...ended] },
     { what: 'a night', hours: 8, end: ['stop -5'] },
+    { what: 'the night after', hours: 8, wasLost: true, end: ['stop -5'] },
   ])('is lost while the computer sleeps for $what, nobody wakes up on air', async row => {
     const own = await RtmpServer.start();
     const studio = new TestStudio();
-    studio.apply(start(streamTo(own.address)));
+    const reconnect = { enabled: true, retryDelaySeconds: row.wasLost ? 3 : 0.2, maxRetries: 25 };
+    studio.apply(start(streamTo(own.address, { reconnect })));
     await studio.until('default', 'start');
-    vi.mocked(timeAsleep).mockReturnValueOnce(row.hours * 3600_000);
+    const fallAsleep = () => vi.mocked(timeAsleep).mockReturnValueOnce(row.hours * 3600_000);
+    if (!row.wasLost) fallAsleep();
     await own.kill();
     await own.run();
+    if (row.wasLost) {
+      // Its next attempt is the first after the sleep, and succeeds.
+      await studio.until('default', 'reconnect');
+      fallAsleep();
+    }
     await studio.until('default', row.end[0].split(' ')[0]);
     studio.apply(stop());
     await studio.until('default', 'stop');

@@ -118,6 +118,8 @@ export class Stream {
 
   private onLive(publisher: RtmpPublisher) {
     if (this.state === 'ended') return publisher.destroy();
+    // The loss can have come before the sleep.
+    if (this.state === 'reconnecting' && this.hasSleptLong) return this.endAfterSleep();
     const { keepDelayOnReconnect } = this.request;
     this.sender = new PacketSender(publisher, () => this.feed!.format, this.request);
     const first = this.queue.find(isKeyPicture);
@@ -152,16 +154,23 @@ export class Stream {
   private retry({ message }: PublishError) {
     this.warn(`The ${this.request.stream} stream has no connection: ${message}`);
     const { maxRetries, retryDelaySeconds } = this.request.reconnect;
-    const pauseMs = retryDelaySeconds * 1000;
-    const giveUp = (error: string) => this.end({ code: code.disconnected, error });
     if (this.retries++ >= maxRetries) {
-      return giveUp(`The server did not come back after ${maxRetries} attempts`);
+      const error = `The server did not come back after ${maxRetries} attempts`;
+      return this.end({ code: code.disconnected, error });
     }
-    // Whoever opens a laptop the next morning doesn't think of being on air.
-    if (timeAsleep() - this.sleptBefore > maxRetries * pauseMs) {
-      return giveUp('The computer has slept for longer than all attempts would have taken');
-    }
-    this.after(pauseMs, () => this.connect());
+    if (this.hasSleptLong) return this.endAfterSleep();
+    this.after(retryDelaySeconds * 1000, () => this.connect());
+  }
+
+  /** Whoever opens a laptop the next morning doesn't think of being on air. */
+  private get hasSleptLong() {
+    const { maxRetries, retryDelaySeconds } = this.request.reconnect;
+    return timeAsleep() - this.sleptBefore > maxRetries * retryDelaySeconds * 1000;
+  }
+
+  private endAfterSleep() {
+    const error = 'The computer has slept for longer than all attempts would have taken';
+    this.end({ code: code.disconnected, error });
   }
 
   private onPacket(packet: Packet) {
