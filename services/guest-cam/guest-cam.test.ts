@@ -251,19 +251,26 @@ test('a guest comes back sending after a loss of the network, unless the host st
   await until(() => rooms.streams.size === 0);
 });
 
-test('who wakes the computer the next morning sends nothing to the room of last night', async () => {
-  const room = await startRoom();
-  const { guestCam, rooms, until, notifications } = room;
-  await guestCam.joinAsGuest(rooms.hash);
-  await guestCam.setProduceOk();
-  await room.arrive('Host');
-  await until(() => rooms.streams.size === 2);
-  vi.mocked(timeAsleep).mockReturnValueOnce(8 * 3600_000);
-  rooms.disconnectAll('network');
-  await until(() => !guestCam.state.produceOk);
-  expect(guestCam.state).toMatchObject({ joinAsGuestHash: null, guests: [] });
-  expect(notifications.views.getUnread()[0].message).toContain('while the computer slept');
-});
+test.each(['by the sleep', 'before it'])(
+  'who wakes the computer the next morning sends nothing to the room of last night, whose line was lost %s',
+  async how => {
+    const room = await startRoom();
+    const { guestCam, rooms, until, notifications } = room;
+    await guestCam.joinAsGuest(rooms.hash);
+    await guestCam.setProduceOk();
+    await room.arrive('Host');
+    await until(() => rooms.streams.size === 2);
+    if (how === 'before it') {
+      rooms.disconnectAll('network');
+      await until(() => guestCam.state.guests.length === 0);
+    }
+    vi.mocked(timeAsleep).mockReturnValueOnce(8 * 3600_000);
+    if (how === 'by the sleep') rooms.disconnectAll('network');
+    await until(() => !guestCam.state.produceOk);
+    expect(guestCam.state).toMatchObject({ joinAsGuestHash: null, guests: [] });
+    expect(notifications.views.getUnread()[0].message).toContain('while the computer slept');
+  },
+);
 
 /** In a room with its host, whom the service calls "ann", and another guest. */
 async function startVisit() {

@@ -91,7 +91,7 @@ export class GuestCamService extends StatefulService<GuestCamState> {
   private patience?: ReturnType<typeof startPatience>;
   /** The host was there in this visit, by the name that the service gives: nobody else makes up for them. */
   private knowsHost = false;
-  /** When the media server was reached last. */
+  /** When the user asked for the room, or the media server was reached last. */
   private sleptBefore = 0;
   /** Of guests who were sent away. */
   private disconnectedStreamIds = new Set<string>();
@@ -321,6 +321,7 @@ export class GuestCamService extends StatefulService<GuestCamState> {
 
   /** For what the user asked for: after a failure the window offers the start of the own room. */
   private async enterRoom(): Promise<boolean> {
+    this.sleptBefore = timeAsleep();
     try {
       await this.startListeningForGuests();
       return true;
@@ -374,6 +375,7 @@ export class GuestCamService extends StatefulService<GuestCamState> {
   }
 
   private async authenticate(token: string) {
+    if (this.endAfterSleep()) return;
     const { socket } = this;
     this.sleptBefore = timeAsleep();
     const connectionId = socket?.id;
@@ -505,11 +507,18 @@ export class GuestCamService extends StatefulService<GuestCamState> {
     this.notices.tellOfEndedVisit();
   }
 
-  private handleDisconnect(isByServer: boolean) {
-    if (timeAsleep() - this.sleptBefore > longestNap) {
+  /** Asked when the line is lost, and when it comes back: it can have been lost before the sleep. */
+  private endAfterSleep() {
+    const hasSlept = timeAsleep() - this.sleptBefore > longestNap;
+    if (hasSlept) {
       this.notices.tellOfSleep();
-      return void this.stop();
+      void this.stop();
     }
+    return hasSlept;
+  }
+
+  private handleDisconnect(isByServer: boolean) {
+    if (this.endAfterSleep()) return;
     // The server also closes on a guest who is sent away, who must not come back unasked.
     if (isByServer) {
       this.endVisit();
