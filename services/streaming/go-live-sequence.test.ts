@@ -4,8 +4,11 @@ import { eventually } from 'test/helpers/eventually';
 import type { Fault } from 'test/stand-ins/online-services';
 import { silenceLimit } from 'util/send-request';
 import { sleep } from 'util/time';
+import { timeAsleep } from 'util/time-asleep';
 import { expect, test, vi } from 'vitest';
 import { type GoingLive, owners, ownServer, startGoingLive } from './going-live.fixture';
+
+vi.mock('util/time-asleep', () => ({ timeAsleep: vi.fn(() => 0) }));
 
 const newBroadcast = 'POST /youtube/v3/liveBroadcasts';
 const twitchUpdate = 'PATCH /helix/channels';
@@ -261,6 +264,7 @@ test("in dual output the user's own target outlasts a key that Twitch has given 
 test.each<{ name: string; end: (studio: GoingLive) => unknown }>([
   { name: 'a logout', end: ({ dropAccount }) => dropAccount() },
   { name: 'a stop', end: ({ streaming }) => streaming.stopStreaming() },
+  { name: "a night's sleep", end: () => vi.mocked(timeAsleep).mockReturnValue(8 * 3600_000) },
 ])('$name ends the sequence without a stream or an error', async ({ end }) => {
   const studio = await startGoingLive('twitch');
   const { streaming, online, choose, reached } = studio;

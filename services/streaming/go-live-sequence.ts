@@ -10,6 +10,7 @@ import type { GoLiveSettingsRecord } from 'services/settings/streaming';
 import type { UserService } from 'services/user';
 import type { VideoEncodingOptimizationService } from 'services/video-encoding-optimizations';
 import { warnOfFailure } from 'util/requests';
+import { timeAsleep } from 'util/time-asleep';
 import type { ChannelInformation } from './channel-information';
 import { selectChannels } from './common-fields';
 import { EStreamingState } from './records';
@@ -32,6 +33,9 @@ const relaySteps = {
     failed: 'DUAL_OUTPUT_SETUP_FAILED',
   },
 } as const;
+
+/** Whoever opens a laptop after more than that doesn't think of the start that was under way. */
+const longestNap = 120_000;
 
 /**
  * From the user's settings to a stream that is live on their platforms, item by item of the checklist.
@@ -98,7 +102,9 @@ export class GoLiveSequence {
 
   private async follow(steps: () => Promise<void>) {
     this.isRunning = true;
-    this.isWanted = this.userService.watchAccount();
+    const isSameAccount = this.userService.watchAccount();
+    const sleptBefore = timeAsleep();
+    this.isWanted = () => isSameAccount() && timeAsleep() - sleptBefore < longestNap;
     try {
       await steps();
     } finally {

@@ -250,6 +250,15 @@ describe('when the server', () => {
     expect(studio.of('default')).toEqual([...live, 'reconnect', ...row.end]);
   });
 
+  test('is reached only after a night of sleep, the start is over', async () => {
+    const studio = new TestStudio();
+    studio.apply(start(streamTo(server.address)));
+    vi.mocked(timeAsleep).mockReturnValueOnce(8 * 3600_000);
+    await studio.until('default', 'stop');
+    await studio.close();
+    expect(studio.of('default')).toEqual(['starting', 'stop -5']);
+  });
+
   test('never answers, starting ends in time or at once when it is forced', async () => {
     const own = await RtmpServer.start();
     own.freeze();

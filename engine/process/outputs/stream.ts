@@ -25,8 +25,8 @@ export class Stream {
   private state: 'connecting' | 'live' | 'reconnecting' | 'ended' = 'connecting';
   stopping = false;
   private retries = 0;
-  /** When there was a connection last. */
-  private sleptBefore = 0;
+  /** When the user started it, or there was a connection last. */
+  private sleptBefore = timeAsleep();
   private timers = new Set<NodeJS.Timeout>();
 
   /** Packets that are not due yet, or that wait for a connection. */
@@ -118,8 +118,8 @@ export class Stream {
 
   private onLive(publisher: RtmpPublisher) {
     if (this.state === 'ended') return publisher.destroy();
-    // The loss can have come before the sleep.
-    if (this.state === 'reconnecting' && this.hasSleptLong) return this.endAfterSleep();
+    // The start or the loss can have come before the sleep.
+    if (this.hasSleptLong) return this.endAfterSleep();
     const { keepDelayOnReconnect } = this.request;
     this.sender = new PacketSender(publisher, () => this.feed!.format, this.request);
     const first = this.queue.find(isKeyPicture);
