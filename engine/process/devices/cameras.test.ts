@@ -147,6 +147,21 @@ test('a camera that can not be opened yet is asked again, and one that gives no 
   expect(cameras.hasUnread).toBe(false);
 });
 
+test('a phone is found once it sends, though its device was there before', async () => {
+  plugIn('video0', fast, fast);
+  const device = join(root, 'dev/video0');
+  const formats = readFileSync(device);
+  const send = (feed: string) =>
+    writeFileSync(join(root, 'sys/class/video4linux/video0/format'), feed);
+  send('');
+  writeFileSync(device, '/dev/video0: Immediate exit requested');
+  const cameras = new Cameras({}, '', root);
+  expect(await cameras.list()).toEqual([]);
+  send('YUYV:1280x720@30');
+  writeFileSync(device, formats);
+  expect(await cameras.list()).toHaveLength(1);
+});
+
 test('a camera whose driver is silent keeps no other one away, and is asked again once it answers', async () => {
   for (const name of ['video0', 'video1']) plugIn(name, fast, fast);
   const device = join(root, 'dev/video1');

@@ -8,6 +8,7 @@ import { Mutex } from 'util/mutex';
 import { replaceFile } from 'util/replace-file';
 import { type CameraFormats, readFormats } from './camera-formats';
 import { type Bearers, nameCameras, nameOfTwin } from './camera-names';
+import { readFeed } from './watch-devices';
 
 type Camera = DeviceList['video'][number];
 
@@ -116,7 +117,7 @@ export class Cameras {
       names.sort().map(async name => {
         const text = await readFile(join(folder, name, 'name'), 'utf8').catch(() => name);
         const [place, description] = [`/dev/${name}`, text.trim()];
-        const key = `${place} ${description}`;
+        const key = `${place} ${description} ${await readFeed(join(folder, name))}`;
         const known = this.known.get(key);
         const formats =
           known === undefined ? await this.ask(place, join(folder, name, 'device')) : known;

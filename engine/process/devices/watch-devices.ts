@@ -1,14 +1,22 @@
 import { readdir, readFile } from 'node:fs/promises';
+import { join } from 'node:path';
 
 const lookEveryMs = 2000;
+
+const cameraFolder = '/sys/class/video4linux';
+
+/** What a program sends that stands in for a camera, as for a phone: empty until it begins. Null for a real one. */
+export const readFeed = (device: string) =>
+  readFile(join(device, 'format'), 'utf8').catch(() => null);
 
 /** What the system itself has: a look at it costs nothing. */
 async function readHardware(): Promise<string> {
   const [cards, cameras] = await Promise.all([
     readFile('/proc/asound/cards', 'utf8').catch(() => ''),
-    readdir('/sys/class/video4linux').catch(() => []),
+    readdir(cameraFolder).catch(() => []),
   ]);
-  return [cards, ...cameras].join('\n');
+  const feeds = await Promise.all(cameras.map(name => readFeed(join(cameraFolder, name))));
+  return [cards, ...cameras, ...feeds].join('\n');
 }
 
 /** Says when something was plugged in or out. Listing it starts commands, and each of those costs a frame. */
