@@ -40,6 +40,10 @@ const withDefault = (devices: Device[] = []): Device[] => [
 export const inputAudioDevices = () => copyPlain(withDefault(known?.inputAudio));
 export const outputAudioDevices = () => copyPlain(withDefault(known?.outputAudio));
 
+/** Older settings call a camera by its place. One of another kind that has come there since isn't meant. */
+const isStillAt = (place: unknown, device: { place?: string; description?: string }) =>
+  device.place === place && (names[device.place!] ?? device.description) === device.description;
+
 /** Older settings of a twin tell its socket alone. Another kind of camera there is its neighbour. */
 const wasAt = (socket: string, { path, description }: DeviceList['video'][number]) =>
   path === `${socket} (${description})` && names[socket] === description;
@@ -52,14 +56,16 @@ export const videoDevices = (chosen?: unknown): Device[] =>
     return {
       id: path && path === chosen ? path : id,
       description,
-      otherNames: [place, path, ...sockets].filter(name => name !== undefined),
+      otherNames: [isStillAt(place, camera) ? place : undefined, path, ...sockets].filter(
+        name => name !== undefined,
+      ),
     };
   });
 
 /** The id of the camera or screen that older settings call by its place; null for what is none. */
 export function deviceAt(place: unknown): string | null {
   if (!known || typeof place !== 'string') return null;
-  const found = [...known.video, ...known.screens].find(device => device.place === place);
+  const found = [...known.video, ...known.screens].find(device => isStillAt(place, device));
   if (found) return found.id === place ? null : found.id;
   return known.video.find(camera => wasAt(place, camera))?.path ?? null;
 }

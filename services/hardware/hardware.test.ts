@@ -101,6 +101,18 @@ test('a webcam that was stored by its place is from then on known by its name', 
   }
 });
 
+test('a phone that was stored by its number is never followed there by another camera', async () => {
+  vi.restoreAllMocks();
+  const phone = { id: '/dev/video2', description: 'Phone', place: '/dev/video2' };
+  await plugInDevices({ video: [phone] });
+  const settings = { video_device_id: phone.id };
+  const source = studio.sources.createSource('Camera', 'dshow_input', settings)!;
+  await plugInDevices({ video: [{ ...phone, id: 'room', description: 'Room' }] });
+  expect(source.getSettings()).toMatchObject(settings);
+  await plugInDevices({ video: [{ ...phone, id: 'phone' }] });
+  expect(source.getSettings().video_device_id).toBe('phone');
+});
+
 test('a webcam that was stored by its socket is never followed there by another kind', async () => {
   vi.restoreAllMocks();
   await plugInDevices({ video: [{ id: 'socket', description: 'Desk' }] });

@@ -162,6 +162,22 @@ test('a phone is found once it sends, though its device was there before', async
   expect(await cameras.list()).toHaveLength(1);
 });
 
+test('a phone is known by its label, whatever number it gets', async () => {
+  const serve = (name: string, label: string) => {
+    plugIn(name, fast, fast);
+    const entry = join(root, 'sys/class/video4linux', name);
+    writeFileSync(join(entry, 'name'), label);
+    writeFileSync(join(entry, 'format'), 'YUYV:1280x720@30');
+  };
+  serve('video2', 'Phone');
+  const [{ id }] = await new Cameras({}, '', root).list();
+  rmSync(join(root, 'sys/class/video4linux/video2'), { recursive: true });
+  serve('video2', 'Tablet');
+  serve('video4', 'Phone');
+  const command = await new Cameras({}, '', root).find(id, '');
+  expect(command?.at(-1)).toBe('/dev/video4');
+});
+
 test('a camera whose driver is silent keeps no other one away, and is asked again once it answers', async () => {
   for (const name of ['video0', 'video1']) plugIn(name, fast, fast);
   const device = join(root, 'dev/video1');

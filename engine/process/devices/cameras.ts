@@ -16,6 +16,8 @@ type Camera = DeviceList['video'][number];
 interface Found {
   place: string;
   description: string;
+  /** Of a phone, which has no other lasting name, and any place. */
+  label?: string;
   formats?: CameraFormats | null;
 }
 
@@ -61,7 +63,7 @@ export class Cameras {
     const test = Object.hasOwn(this.testDevices, id) ? this.testDevices[id] : null;
     if (test) return ['-re', ...test];
     const cameras = await this.look();
-    const camera = cameras.find(each => [each.id, each.path, each.place].includes(id));
+    const camera = cameras.find(each => [each.id, each.path].includes(id));
     if (!camera) return null;
     const { raw, fasterAsMjpeg } = camera.formats;
     const size = /^\d+x\d+$/.test(resolution) ? resolution : null;
@@ -85,7 +87,7 @@ export class Cameras {
       .filter(({ formats }) => formats !== null)
       .map(camera => ({
         ...camera,
-        link: links.get(camera.place),
+        link: links.get(camera.place) ?? camera.label,
         socket: sockets.get(camera.place),
       }));
     this.hasUnread = found.some(({ formats }) => !formats);
@@ -117,11 +119,13 @@ export class Cameras {
       names.sort().map(async name => {
         const text = await readFile(join(folder, name, 'name'), 'utf8').catch(() => name);
         const [place, description] = [`/dev/${name}`, text.trim()];
-        const key = `${place} ${description} ${await readFeed(join(folder, name))}`;
+        const feed = await readFeed(join(folder, name));
+        const label = feed === null ? undefined : description;
+        const key = `${place} ${description} ${feed}`;
         const known = this.known.get(key);
         const formats =
           known === undefined ? await this.ask(place, join(folder, name, 'device')) : known;
-        return { key, place, description, formats };
+        return { key, place, description, label, formats };
       }),
     );
     this.known = new Map(devices.map(({ key, formats }) => [key, formats]));
