@@ -57,7 +57,7 @@ export interface InputState {
   deinterlaceFieldOrder: number;
   /** Only a display of this very input shows it: no scene does, and no output. */
   isWithheld?: boolean;
-  /** How large a capture's picture was before it went, with all that a filter takes away. */
+  /** How large the picture of a capture or a camera was before it went, with all that a filter takes away. */
   lastSize?: Size | null;
   filters: FilterState[];
 }

@@ -58,7 +58,7 @@ export class Input extends ConfiguredObject implements Recorded {
   /** The audio service keeps these two marks on the input. They mean nothing here. */
   declare mixerHidden?: boolean;
   declare isControlledViaObs?: boolean;
-  /** Of a capture's last picture, from before any filter. Null before the first of what it is aimed at. */
+  /** Of the last picture of a capture or a camera, from before any filter. Null before the first of what it shows. */
   lastSize?: Size | null;
 
   protected readonly attached: Filter[] = [];

@@ -99,6 +99,8 @@ test.each<{ name: string; raw: Rates; mjpeg: string[]; isUsb?: boolean }>([
     const command = await cameras.find('/dev/video0', size);
     expect(command?.includes('mjpeg'), size).toBe(mjpeg.includes(size));
   }
+  const again = await cameras.find('/dev/video0', '', { width: 640, height: 480 });
+  expect(again?.includes('mjpeg'), 'with the size of its last picture').toBe(mjpeg.includes(''));
 });
 
 test('a camera is known by what it is, and the same after a restart while a twin is there', async () => {

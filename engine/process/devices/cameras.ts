@@ -3,6 +3,7 @@ import { readdir, readFile, readlink } from 'node:fs/promises';
 import { basename, join } from 'node:path';
 import type { DeviceList } from 'engine/protocol';
 import { LateAnswer } from 'util/ask-program';
+import type { Size } from 'util/cover-box';
 import { isDeepEqual } from 'util/deep-equal';
 import { Mutex } from 'util/mutex';
 import { replaceFile } from 'util/replace-file';
@@ -58,17 +59,22 @@ export class Cameras {
     return [...cameras, ...tests];
   }
 
-  /** What ffmpeg needs to open it; null for a camera that isn't there. */
-  async find(id: string, resolution: string): Promise<string[] | null> {
+  /**
+   * What ffmpeg needs to open it; null for a camera that isn't there. Another program leaves it at another size, and
+   * a loose cable at its first one. Where the user has chosen none, it gets the last that was seen.
+   */
+  async find(id: string, resolution: string, last?: Size | null): Promise<string[] | null> {
     const test = Object.hasOwn(this.testDevices, id) ? this.testDevices[id] : null;
     if (test) return ['-re', ...test];
     const cameras = await this.look();
     const camera = cameras.find(each => [each.id, each.path].includes(id));
     if (!camera) return null;
-    const { raw, fasterAsMjpeg } = camera.formats;
-    const size = /^\d+x\d+$/.test(resolution) ? resolution : null;
-    // Without a size it keeps the one that it was last used with.
-    const asksForMjpeg = (size ? [size] : raw).some(size => fasterAsMjpeg.includes(size));
+    const { raw, fasterAsMjpeg, resolutions } = camera.formats;
+    const isChosen = /^\d+x\d+$/.test(resolution);
+    const seen = resolutions.find(each => each === `${last?.width}x${last?.height}`);
+    const size = isChosen ? resolution : seen;
+    // What was seen came in this format. As raw pictures, the same size can need more of the bus than is free.
+    const asksForMjpeg = (isChosen ? [resolution] : raw).some(each => fasterAsMjpeg.includes(each));
     return [
       ...['-f', 'v4l2'],
       ...(asksForMjpeg ? ['-input_format', 'mjpeg'] : []),

@@ -39,6 +39,7 @@ export class TestStudio {
   static async open(
     testDevices?: Record<string, string[]>,
     sound?: SoundInputs,
+    cameras = new Cameras(testDevices),
   ): Promise<TestStudio> {
     const studio = new TestStudio();
     studio.pictures = await PicturesSide.open({
@@ -49,7 +50,7 @@ export class TestStudio {
       compositor: await compileCompositor(),
       drawing,
       openMedia: mediaHere,
-      cameras: new Cameras(testDevices),
+      cameras,
     });
     studio.apply(context(1, 320, 180, 30));
     return studio;

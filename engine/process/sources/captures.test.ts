@@ -1,14 +1,17 @@
 import { execFileSync } from 'node:child_process';
-import { mkdtempSync, rmSync, writeFileSync } from 'node:fs';
+import { mkdirSync, mkdtempSync, rmSync, writeFileSync } from 'node:fs';
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';
 import { createCanvas } from '@napi-rs/canvas';
+import type { InputState } from 'engine/protocol';
 import { eventually } from 'test/helpers/eventually';
 import { pathWith } from 'test/helpers/path-with';
 import { afterAll, beforeAll, expect, test, vi } from 'vitest';
+import { Cameras } from '../devices/cameras';
 import { pixelAt, type SentPicture, TestStudio } from '../pictures/studio.fixture';
 
 const folder = mkdtempSync(join(tmpdir(), 'captures-'));
+const webcamSize = join(folder, 'webcam-size');
 let studio: TestStudio;
 let next: () => Promise<SentPicture>;
 
@@ -16,12 +19,22 @@ beforeAll(async () => {
   const camera = ['-f', 'lavfi', '-i', 'color=blue:s=64x48:r=30'];
   // As a bus answers that has room for one of them only.
   const crowded = ['-i', 'crowded'];
-  const answer = 'case "$*" in *crowded*) echo No space left on device >&2; exit 1;; esac';
+  // A webcam, whose driver keeps the size that it was set to last.
+  const webcam = `
+    size=$(echo "$*" | grep -oE '[0-9]+x[0-9]+') && echo $size > ${webcamSize}
+    set -- -re -f lavfi -i color=red:s=$(cat ${webcamSize}):r=30 -f yuv4mpegpipe pipe:1`;
+  mkdirSync(join(folder, 'sys/class/video4linux/video0'), { recursive: true });
+  const answer = `case "$*" in
+    *crowded*) echo No space left on device >&2; exit 1;;
+    *list_formats*) echo 'Raw : yuyv422 : 64x48 32x24' >&2; exit 1;;
+    *video0*) ${webcam};;
+  esac`;
   vi.stubEnv('PATH', pathWith(folder, 'ffmpeg', answer));
   // A bright bar that moves on between the even rows of each picture and the odd ones.
   const bar = 'color=blue:s=96x48:r=60[a];color=white:s=16x48:r=60[b];[a][b]overlay=mod(n*4\\,80)';
   const interlaced = ['-f', 'lavfi', '-i', `${bar},format=yuv420p,tinterlace=interleave_top`];
-  studio = await TestStudio.open({ camera, crowded, interlaced });
+  const devices = { camera, crowded, interlaced };
+  studio = await TestStudio.open(devices, undefined, new Cameras(devices, '', folder));
   next = await studio.watch();
 });
 afterAll(async () => {
@@ -55,6 +68,25 @@ test('a camera is opened only when it is listed and shown', async () => {
   expect(warnings).toEqual([
     expect.objectContaining({ message: expect.stringContaining('/etc/passwd') }),
   ]);
+});
+
+test('a webcam without a chosen size keeps that of its last picture, whatever others have left it at', async () => {
+  const show = async (handle: number, more?: Partial<InputState>) => {
+    studio.input(handle, 'dshow_input', { video_device_id: '/dev/video0' }, more);
+    studio.scene(15, [{ source: handle }]);
+    studio.program(15);
+    await eventually(async () => expect(pixelAt(await next(), 5, 5)[0]).toBeGreaterThan(200));
+    studio.program(null);
+    await eventually(async () => expect(pixelAt(await next(), 5, 5)[0]).toBe(0));
+    return studio.sizeOf(handle);
+  };
+  const size = { width: 64, height: 48 };
+  writeFileSync(webcamSize, '64x48');
+  expect(await show(8)).toMatchObject(size);
+  writeFileSync(webcamSize, '32x24');
+  expect(await show(8)).toMatchObject({ ...size, lastSize: size });
+  writeFileSync(webcamSize, '32x24');
+  expect(await show(9, { lastSize: size }), 'after a new start').toMatchObject(size);
 });
 
 test('deinterlacing is each source’s own, and changes on air without a gap', async () => {

@@ -28,7 +28,7 @@ export interface PictureSource {
   setUse?(use: Use): void;
   act?(action: SourceAction): void;
   canvasResized?(): void;
-  /** Of the last picture of a capture, from before any filter; null until there was one. */
+  /** Of the last picture of a capture or a camera, from before any filter; null until there was one. */
   readonly lastSize?: Size | null;
   /** A file that it shows is being opened, and has no picture yet. */
   readonly isOpening?: boolean;
