@@ -261,6 +261,9 @@ export type SourceAction =
   | { action: 'mouse-wheel'; x: number; y: number; modifiers: number; dx: number; dy: number }
   | { action: 'key'; text: string; modifiers: number; vkey: number; up: boolean };
 
+/** What the system calls it beside the webcams. */
+export const virtualCameraLabel = 'Quillmarch Rirevur';
+
 /** Of every source that shows a guest. */
 export const connectorSize = { width: 1280, height: 720 };
 

@@ -2,11 +2,10 @@
 import { execFile } from 'node:child_process';
 import { existsSync, readdirSync, readFileSync } from 'node:fs';
 import { promisify } from 'node:util';
-import type { CameraDevice } from '../protocol';
+import { type CameraDevice, virtualCameraLabel as label } from '../protocol';
 
 const run = promisify(execFile);
 
-const label = 'Quillmarch Rirevur';
 const virtualDevices = '/sys/devices/virtual/video4linux';
 /** The exit code of `pkexec` when the user closes its question. */
 const dismissed = 126;

@@ -149,8 +149,12 @@ test('a camera that can not be opened yet is asked again, and one that gives no 
   expect(cameras.hasUnread).toBe(false);
 });
 
-test('a phone is found once it sends, though its device was there before', async () => {
+test.each([
+  { what: 'a phone', label: 'Phone', isOffered: true },
+  { what: "the studio's own virtual webcam", label: 'Quillmarch Rirevur', isOffered: false },
+])('once it sends, $what is offered: $isOffered', async ({ label, isOffered }) => {
   plugIn('video0', fast, fast);
+  writeFileSync(join(root, 'sys/class/video4linux/video0/name'), label);
   const device = join(root, 'dev/video0');
   const formats = readFileSync(device);
   const send = (feed: string) =>
@@ -161,7 +165,7 @@ test('a phone is found once it sends, though its device was there before', async
   expect(await cameras.list()).toEqual([]);
   send('YUYV:1280x720@30');
   writeFileSync(device, formats);
-  expect(await cameras.list()).toHaveLength(1);
+  expect(await cameras.list()).toHaveLength(isOffered ? 1 : 0);
 });
 
 test('a phone is known by its label, whatever number it gets', async () => {

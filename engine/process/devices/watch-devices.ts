@@ -1,13 +1,18 @@
 import { readdir, readFile } from 'node:fs/promises';
 import { join } from 'node:path';
+import { virtualCameraLabel } from 'engine/protocol';
 
 const lookEveryMs = 2000;
 
 const cameraFolder = '/sys/class/video4linux';
 
 /** What a program sends that stands in for a camera, as for a phone: empty until it begins. Null for a real one. */
-export const readFeed = (device: string) =>
-  readFile(join(device, 'format'), 'utf8').catch(() => null);
+export async function readFeed(device: string) {
+  const read = (name: string) => readFile(join(device, name), 'utf8').catch(() => null);
+  const name = await read('name');
+  // The studio's own virtual webcam is none for its scenes.
+  return name?.includes(virtualCameraLabel) ? null : read('format');
+}
 
 /** What the system itself has: a look at it costs nothing. */
 async function readHardware(): Promise<string> {
