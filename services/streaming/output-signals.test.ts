@@ -81,6 +81,14 @@ test('an instant replay never plays what only the recording may have', async () 
   streaming.stopReplayBuffer();
   replayBuffer('stop');
   expect(takeOrders()).toEqual(['stopReplayBuffer true']);
+
+  for (const source of late) source.remove();
+  streaming.startReplayBuffer();
+  replayBuffer('start');
+  streaming.stopReplayBuffer();
+  add();
+  replayBuffer('stopping stop');
+  expect(takeOrders()).toEqual(['startReplayBuffer false', 'stopReplayBuffer false']);
 });
 
 test('the time of a stream goes on over a lost connection, which has one notice', async () => {
