@@ -94,6 +94,22 @@ test('a recording that the power has cut off gets the index that editors want', 
   expect(found).toBe(stated);
 });
 
+test('a writer that was here all the time may end before its recording is announced', async () => {
+  const heard = vi.spyOn(outputCallback, 'report');
+  onTestFinished(() => void heard.mockRestore());
+  const folder = makeFolder();
+  const file = join(folder, 'Recording.wav');
+  copyFileSync('views/media/sound/ding.wav', file);
+  const writer = spawn('sh', ['-c', 'sleep 0.5; echo more >> "$0"', file]);
+  // As earlier versions stored it.
+  writeFileSync(join(folder, 'open-recordings.json'), JSON.stringify({ [file]: writer.pid }));
+  userFiles.open(folder);
+  openRecordings.restore();
+  await announceCutOffFiles();
+  expect(writer.exitCode).toBe(0);
+  expect(heard.mock.calls).toMatchObject([[{ type: 'recording', signal: 'wrote' }]]);
+});
+
 test('what a copied list names is left to another computer that still writes to it', async () => {
   const heard = vi.spyOn(outputCallback, 'report');
   const folder = makeFolder();

@@ -22,7 +22,9 @@ const growsWithinMs = 100_000;
 const askAgainMs = 10_000;
 
 /** Whether somebody writes to the file whose processes can't be seen from here. */
-export async function isGrowing(file: string): Promise<boolean> {
+export async function growsElsewhere(file: string, writer: number | null): Promise<boolean> {
+  // An update, or a system without an id, makes one from here look like another's.
+  if (await isWriting(writer, file)) return false;
   const before = await findSize(file);
   await sleep(growsWithinMs);
   return (await findSize(file)) !== before;

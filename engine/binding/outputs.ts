@@ -1,6 +1,6 @@
 import type { Change, OutputSignalInfo, OutputStart, StreamName } from '../protocol';
 import { outputCallback } from './callbacks';
-import { isGrowing, measureCutOffFile, removeUnwritten } from './cut-off-files';
+import { growsElsewhere, measureCutOffFile, removeUnwritten } from './cut-off-files';
 import { journal } from './journal';
 import { openRecordings } from './open-recordings';
 import { recordingStart, replayStart, streamStart } from './output-starts';
@@ -85,7 +85,7 @@ export async function announceCutOffFiles() {
 type CutOffFile = ReturnType<typeof openRecordings.takeCutOff>[number];
 
 async function announceCutOffFile({ file, writer, isFromElsewhere }: CutOffFile) {
-  if (isFromElsewhere && (await isGrowing(file))) {
+  if (isFromElsewhere && (await growsElsewhere(file, writer))) {
     // It is announced there.
     if (openRecordings.isCutOff(file, writer)) openRecordings.announced(file);
     return;
