@@ -351,13 +351,18 @@ export class StreamingService extends StatefulService<StreamingServiceState> {
 
   startReplayBuffer() {
     if (this.isReplayBufferActive) return;
+    if (this.isAwaited.replayBuffer) {
+      // What was told to end is wanted again.
+      if (this.stopsSoon.replayBuffer) this.bufferEnd = 'renewal';
+      return;
+    }
     this.usageStatisticsService.recordFeatureUsage('ReplayBuffer');
-    this.isAwaited.replayBuffer = true;
     this.bufferEnd = 'none';
     const isForViewers = this.hasInstantReplay;
     const isPrivate = this.state.selectiveRecording && !isForViewers;
     this.bufferHolds = isForViewers ? 'stream' : isPrivate ? 'recording' : 'both';
     NodeObs.OBS_service_startReplayBuffer(isForViewers);
+    this.isAwaited.replayBuffer = true;
   }
 
   /**
