@@ -37,12 +37,18 @@ test('a delayed picture that found no memory is shown with the next frame', asyn
     { delay_ms: 100 },
     { compositor, drawing: {} as Drawing, warn: () => {} },
   );
-  const show = (side: number, time: number) => {
-    const picture = Bitmap.plain(compositor.memory, side, side, 0xffffffff);
+  const make = (side: number) => Bitmap.plain(compositor.memory, side, side, 0xffffffff);
+  const show = (side: number, time: number, picture = make(side)) => {
     const surface = () => compositor.createSurface(side, side);
     return filter.apply(picture, { time, surface }).width;
   };
-  expect([show(64, 0), show(32, 50)]).toEqual([64, 64]);
+  // It stands still.
+  const first = make(64);
+  vi.spyOn(compositor.memory, 'allocate').mockImplementationOnce(() => {
+    throw new Error('No memory is left');
+  });
+  expect(() => show(64, 0, first)).toThrow('No memory');
+  expect([show(64, 0, first), show(32, 50)]).toEqual([64, 64]);
   vi.spyOn(compositor, 'createBitmap').mockImplementation((width, height) => {
     if (width === 32) throw new Error('No memory is left');
     return Bitmap.create(compositor.memory, width, height);

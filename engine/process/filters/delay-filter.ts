@@ -78,11 +78,11 @@ const createDelay =
         const last = kept.at(-1);
         const isDue = !last || time - last.time >= (delayMs * length) / mostBytes;
         if (look !== lastLook && isDue) {
-          lastLook = look;
           const stored = isFolded
             ? keepFolded(picture, surface(width, height))
             : keepWhole(picture);
           kept.push({ time, ...stored });
+          lastLook = look;
         }
         while (kept.length > 1 && kept[1].time <= time - delayMs) kept.shift()!.release();
         if (shown !== kept[0]) {
