@@ -92,10 +92,8 @@ test('a right click copies and pastes, also in a dialog, which Escape then leave
 });
 
 test.each([
-  { name: 'Question', focused: 'No', keys: ['Tab', 'Enter'], result: '0' },
   { name: 'Question', focused: 'No', keys: ['Escape'], result: '1' },
-  // It came while the user was typing, who has not read it yet.
-  { name: 'Question', focused: 'No', keys: ['n', 'Space', 'Tab', 'Enter'], result: '0' },
+  { name: 'Question', focused: 'No', keys: ['Tab', 'Enter'], result: '0' },
   { name: 'Confirm', focused: 'OK', keys: ['Enter'], result: 'true' },
   { name: 'Confirm', focused: 'OK', keys: ['Escape'], result: 'false' },
   { name: 'Alert', focused: 'Close', keys: ['Enter'], result: 'read' },

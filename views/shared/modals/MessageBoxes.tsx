@@ -1,5 +1,5 @@
 import { Button, Modal } from 'antd';
-import { type KeyboardEvent, useId, useRef } from 'react';
+import { useId } from 'react';
 import { $t } from 'services/i18n';
 import type { OpenMessageBox } from 'services/message-boxes';
 import { getStartRecord } from 'shell/client/ipc';
@@ -20,9 +20,6 @@ const icons = {
 /** Above every other dialog, which may have asked for it. */
 const zIndex = 2000;
 
-/** In ms: so long after the last letter nobody types any more. */
-const typingPause = 1000;
-
 /** Shows the oldest message box of this window. */
 export function MessageBoxes() {
   const box = useStoreState(() =>
@@ -41,12 +38,6 @@ function Box({ box }: { box: OpenMessageBox }) {
   // As in every dialog: what does nothing stands at the left.
   const ids = [...buttons.keys()].sort((a, b) => Number(b === cancelId) - Number(a === cancelId));
   const answer = (button: number) => Services.MessageBoxesService.actions.answer(box.id, button);
-  // Whoever was typing when the box came would press the button with the next space, and has read nothing.
-  const typedAt = useRef(performance.now());
-  const isTyping = () => performance.now() - typedAt.current < typingPause;
-  const noteTyping = ({ key }: KeyboardEvent) => {
-    if (key.length === 1 && key !== ' ') typedAt.current = performance.now();
-  };
   return (
     <Modal
       open
@@ -66,9 +57,7 @@ function Box({ box }: { box: OpenMessageBox }) {
           ref={id === cancelId ? harmlessButton : undefined}
           type={id === primaryId ? 'primary' : 'default'}
           aria-describedby={messageId}
-          onKeyDown={noteTyping}
-          // A key's click has no count.
-          onClick={({ detail }) => (detail === 0 && id === cancelId && isTyping()) || answer(id)}
+          onClick={() => answer(id)}
         >
           {buttons[id]}
         </Button>
