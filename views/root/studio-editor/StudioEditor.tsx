@@ -86,17 +86,16 @@ function Canvases({ canvases }: { canvases: CanvasDisplay[] }) {
 }
 
 function Preview() {
-  const { DualOutputService, StreamingService, TransitionsService } = Services;
+  const { DualOutputService, TransitionsService } = Services;
   const { studioMode, dualOutputMode, isLoading, canvases } = useStoreState(() => {
     const { views } = DualOutputService;
-    const showsVertical = views.showVerticalDisplay && !StreamingService.state.selectiveRecording;
     return {
       studioMode: TransitionsService.state.studioMode,
       dualOutputMode: views.dualOutputMode,
       isLoading: views.isLoading,
       canvases: [
         ...(views.showHorizontalDisplay ? (['horizontal'] as const) : []),
-        ...(showsVertical ? (['vertical'] as const) : []),
+        ...(views.showVerticalDisplay ? (['vertical'] as const) : []),
       ],
     };
   });
