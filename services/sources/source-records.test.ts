@@ -139,6 +139,8 @@ const ways: {
         .saveOverlay(path);
       await studio.collections.loadOverlay(path, 'Theme');
     },
+    // Where the user can see that it is muted.
+    except: { mixer: expect.objectContaining({ mixerHidden: false }) },
   },
 ];
 
