@@ -87,8 +87,8 @@ export interface PlatformServiceInterface {
   getHeaders?(request: PlatformRequest, useToken?: boolean | string): Record<string, string>;
   fetchNewToken(): Promise<void>;
 
-  /** The steps of a stream, in their order. `isShown`: the user sees what has been read, and can change it. */
-  prepopulateInfo(isShown?: boolean): Promise<void>;
+  /** The steps of a stream, in their order. */
+  prepopulateInfo(): Promise<void>;
   beforeGoLive(settings?: GoLiveSettingsRecord): Promise<void>;
   afterGoLive(): Promise<void>;
   putChannelInfo(settings: PlatformSettings): Promise<void>;

@@ -57,7 +57,7 @@ export class ChannelInformation {
     const readings = this.streaming.views.enabledPlatforms.map(name => {
       const service = getPlatformService(name);
       return service
-        .prepopulateInfo(false)
+        .prepopulateInfo()
         .catch(failure => warnOfFailure(`${service.displayName} could not be read`, failure));
     });
     await Promise.all(readings);

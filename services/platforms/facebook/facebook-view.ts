@@ -22,6 +22,16 @@ export class FacebookView extends ViewHandler<FacebookState> {
     return ids[settings.destinationType] ?? '';
   }
 
+  /** What a form offers: the first page in the place of one that is away, and the timeline where there is none. */
+  findDestination(): Partial<FacebookGoLiveSettings> {
+    const { facebookPages, facebookGroups, isPrepopulated, settings } = this.state;
+    if (!isPrepopulated) return {};
+    const pageId = (this.getPage(settings.pageId) ?? facebookPages[0])?.id ?? '';
+    const groupId = (this.getGroup(settings.groupId) ?? facebookGroups[0])?.id ?? '';
+    const hasOne = this.getDestinationId({ ...settings, pageId, groupId }) !== '';
+    return { pageId, groupId, destinationType: hasOne ? settings.destinationType : 'me' };
+  }
+
   /** A page has a token of its own. Empty for one that the user doesn't manage. */
   getDestinationToken(type?: DestinationType, id?: string): string {
     if ((type || this.state.settings.destinationType) !== 'page') return this.oauthToken ?? '';

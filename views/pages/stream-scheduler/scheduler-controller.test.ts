@@ -7,7 +7,7 @@ const broadcasts = '/youtube/v3/liveBroadcasts';
 
 /** With one broadcast on YouTube for each title. */
 async function openCalendar(...titles: string[]) {
-  const { online } = await startPlatforms('youtube', 'facebook', 'twitch');
+  const { online, getPlatformService } = await startPlatforms('youtube', 'facebook', 'twitch');
   const scheduledStartTime = new Date(tomorrow).toISOString();
   const ids = titles.map(
     title =>
@@ -21,7 +21,8 @@ async function openCalendar(...titles: string[]) {
   const scheduler = new StreamSchedulerController(text => messages.push(text));
   await scheduler.loadEvents();
   const listed = () => scheduler.store.events.map(({ title, date }) => [title, date]);
-  return { online, scheduler, store: scheduler.store, messages, ids, listed };
+  const { store } = scheduler;
+  return { online, getPlatformService, scheduler, store, messages, ids, listed };
 }
 
 test('an event on Facebook is scheduled once, moved, found again and deleted', async () => {
@@ -110,4 +111,13 @@ test('the events of one platform show when those of the other fail', async () =>
   online.fail('GET /v22.0/me/permissions', 500);
   await scheduler.loadEvents();
   expect([listed().length, messages]).toEqual([1, ['Failed to load Facebook events']]);
+});
+
+test('where Facebook lists no pages the dialog offers the timeline, and streams keep their page', async () => {
+  const { online, getPlatformService, scheduler } = await openCalendar();
+  online.facebook.pages = [];
+  await scheduler.loadEvents();
+  const page = { destinationType: 'page', pageId: '3101' };
+  expect(getPlatformService('facebook').state.settings).toMatchObject(page);
+  expect(scheduler.fbSettings).toMatchObject({ destinationType: 'me', pageId: '' });
 });

@@ -78,8 +78,9 @@ export class StreamSchedulerController {
 
   /** Those that were used last, for no broadcast in particular. */
   get defaultPlatformSettings(): PlatformSettings {
+    const { state, views } = Services.FacebookService;
     return structuredClone({
-      facebook: { ...Services.FacebookService.state.settings, liveVideoId: '' },
+      facebook: { ...state.settings, ...views.findDestination(), liveVideoId: '' },
       youtube: { ...Services.YoutubeService.state.settings, broadcastId: '' },
     });
   }

@@ -69,7 +69,12 @@ export class GoLiveSettingsModule {
     state.setNeedPrepopulate(true);
     await Services.StreamingService.actions.return.prepopulateInfo(state.enabledPlatforms);
     if (own !== this.lastPrepopulate) return;
-    state.updateFetchedPlatforms(state.savedSettings.platforms);
+    const { platforms } = state.savedSettings;
+    // An update leaves the stream where it is, and doesn't show that.
+    if (!this.isUpdateMode && platforms.facebook) {
+      Object.assign(platforms.facebook, Services.FacebookService.views.findDestination());
+    }
+    state.updateFetchedPlatforms(platforms);
     state.updateSettings({
       optimizedProfile: undefined,
       tweetText: state.getTweetText(state.commonFields.title),

@@ -142,7 +142,8 @@ export class FacebookEditStreamInfoModule {
     if (earlier) this.entry.undo(earlier);
     if (!video) {
       // One that the window was opened with has replaced nothing here.
-      const own = Services.FacebookService.state.settings;
+      const { state, views } = Services.FacebookService;
+      const own = { ...state.settings, ...views.findDestination() };
       const destination = !earlier && { pageId: own.pageId, groupId: own.groupId };
       // A new video has no privacy that could stay.
       const privacy = this.settings.privacy?.value ? this.settings.privacy : own.privacy;
