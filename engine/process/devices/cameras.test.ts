@@ -168,6 +168,19 @@ test.each([
   expect(await cameras.list()).toHaveLength(isOffered ? 1 : 0);
 });
 
+test('the virtual webcam is no camera while it runs, nor afterwards', async () => {
+  plugIn('video0', fast, fast);
+  writeFileSync(join(root, 'sys/class/video4linux/video0/name'), 'Quillmarch Rirevur');
+  const device = join(root, 'dev/video0');
+  const formats = readFileSync(device);
+  const cameras = new Cameras({}, '', root);
+  for (const isRunning of [false, true, false]) {
+    cameras.virtualPlace = isRunning ? '/dev/video0' : undefined;
+    writeFileSync(device, isRunning ? formats : 'Not a video capture device');
+    expect(await cameras.list(), `while it runs: ${isRunning}`).toEqual([]);
+  }
+});
+
 test('a phone is known by its label, whatever number it gets', async () => {
   const serve = (name: string, label: string) => {
     plugIn(name, fast, fast);
