@@ -63,6 +63,9 @@ export class ScenesService extends StatefulService<ScenesState> {
   createScene(name: string, options: SceneCreateOptions = {}): Scene {
     const { sceneId: id = `scene_${uuid()}`, duplicateSourcesFromScene, makeActive } = options;
     if (this.state.scenes[id]) throw new Error(`There is a scene with the id "${id}" already`);
+    // It was active when its collection, or the one that this is a copy of, was closed. The program doesn't
+    // show it yet, and the transition to the first scene must not begin there.
+    if (this.state.activeSceneId === id) this.MAKE_SCENE_ACTIVE('');
     const { sceneInput } = obs.SceneFactory.create(id);
     this.ADD_SCENE(id, name);
     this.sourcesService.addSource(sceneInput, name, { display: 'horizontal' });
