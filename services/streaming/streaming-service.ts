@@ -222,6 +222,7 @@ export class StreamingService extends StatefulService<StreamingServiceState> {
     const { isLoggedIn, platformType } = this.userService;
     const { hasOwnTarget } = this.streamSettingsService.views;
     if (isLoggedIn && (!hasOwnTarget || platformType === 'twitch')) {
+      if (newSettings) this.sequence.keepEntered(newSettings);
       // Before the platforms prepare anything, which a "no" would have to end again.
       const isConfirmed = await this.transmission.confirmStart();
       // Another start may have come meanwhile.
