@@ -49,6 +49,8 @@ interface StartedBroadcast {
 const startsUnderWay = { tiktok: 0, twitter: 0 };
 /** Broadcasts whose stream is over, until a start is given one of them again. */
 const pastBroadcasts = new Set<string>();
+/** The accounts of who has begun each broadcast. */
+const owners = new Map<string, string[]>();
 
 /**
  * The maker's API ends a broadcast by its id alone. So when the answer comes too late for the start, or after
@@ -71,7 +73,10 @@ export async function beginBroadcast<Answer extends StartedBroadcast | null>(
   startsUnderWay[platform]++;
   try {
     const broadcast = await forThisAccount(within(silenceLimit, answer));
-    if (broadcast?.id) pastBroadcasts.delete(broadcast.id);
+    if (broadcast?.id) {
+      pastBroadcasts.delete(broadcast.id);
+      owners.set(broadcast.id, getUser().accounts);
+    }
     return broadcast;
   } catch (failure) {
     endUnused().catch(refusal =>
@@ -84,21 +89,19 @@ export async function beginBroadcast<Answer extends StartedBroadcast | null>(
 }
 
 /**
- * Until the maker's API has heard of it: the line may be lost, which is why the stream is over. One that a later
- * start has been given again stays open.
+ * Until the maker's API has heard of it: the line may be lost, which is why the stream is over. After a logout it
+ * waits for its user: nobody else may end it. One that a later start has been given again stays open.
  */
 export function endBroadcast(platform: keyof typeof startsUnderWay, id: string) {
-  const isCurrent = getUser().watchAccount();
   const endpoint = `${platform}/stream/${encodeURIComponent(id)}/end`;
+  const owner = owners.get(id) ?? getUser().accounts;
   pastBroadcasts.add(id);
   const attempt = async () => {
-    if (!isCurrent()) throw new LoggedOutError();
-    if (startsUnderWay[platform] > 0) return false;
+    if (!getUser().isUser(owner) || startsUnderWay[platform] > 0) return false;
     try {
       await requestMaker(endpoint, { method: 'POST' });
       return true;
     } catch (failure) {
-      rethrowIfLoggedOut(failure);
       if (isRefusal(failure) && readFailure(failure).status !== 429) throw failure;
       warnOfFailure(`The broadcast on ${platform} is still open`, failure);
       return false;

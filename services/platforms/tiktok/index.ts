@@ -432,7 +432,6 @@ export class TikTokService
   protected override forgetAccount() {
     super.forgetAccount();
     this.forgetCredentials();
-    this.SET_BROADCAST_ID('');
   }
 
   showReplaysNotification() {
