@@ -79,7 +79,7 @@ export class Transmission {
 
   /** Of who was prepared. One that is just being prepared may open another: `giveUp` must follow. */
   endBroadcasts() {
-    const ends = [...this.prepared].map(platform => this.tell(platform, 'endBroadcast'));
+    const ends = [...this.prepared].map(platform => this.tellOfEnd(platform));
     this.platformsTold = Promise.all([this.platformsTold, ...ends]);
   }
 
@@ -148,15 +148,16 @@ export class Transmission {
     this.platforms = new Map();
     const ends = [...platforms].map(([platform, canvases]) => {
       getPlatformService(platform).forgetStreamTarget();
-      const isSeen = canvases.some(canvas => outputs.sent.has(canvas));
-      return this.tell(platform, isSeen ? 'afterStopStream' : 'endBroadcast');
+      const seen = canvases.filter(canvas => outputs.sent.has(canvas));
+      return this.tellOfEnd(platform, seen);
     });
     this.platformsTold = Promise.all(ends);
   }
 
-  private async tell(platform: PlatformName, end: 'afterStopStream' | 'endBroadcast') {
+  private async tellOfEnd(platform: PlatformName, seen: CanvasDisplay[] = []) {
+    const service = getPlatformService(platform);
     try {
-      await getPlatformService(platform)[end]?.();
+      await (seen.length > 0 ? service.afterStopStream?.(seen) : service.endBroadcast?.());
     } catch (failure) {
       console.error(`${platform} was not told: ${describeFailure(failure)}`);
     }
