@@ -76,6 +76,9 @@ test('files on shares that are away hold up neither others, nor a recording, nor
   scene.add(InputFactory.create('ffmpeg_source', 'a sender that is silent', sender));
   Global.setOutputSource(0, scene.sceneInput);
   await eventually(() => expect(healthy.map(({ width }) => width > 0)).toEqual([true, true]));
+  setValue('Output', 'FilePath', join(shares[0], 'replays'));
+  NodeObs.OBS_service_startReplayBuffer();
+  await signalled('replay-buffer', 'start');
   setValue('Output', 'FilePath', folder);
   NodeObs.OBS_service_startRecording();
   await signalled('recording', 'start');

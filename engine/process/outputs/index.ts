@@ -85,7 +85,8 @@ export class OutputsThread implements PictureConsumer {
     });
     this.say({ say: 'end' });
     await ended;
-    await this.thread.terminate();
+    // A thread that still asks a share which is away never ends.
+    void this.thread.terminate();
   }
 
   private start(): Worker {
