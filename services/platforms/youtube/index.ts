@@ -348,6 +348,8 @@ export class YoutubeService
     if (broadcastId && this.madeForStart.some(({ id }) => id === broadcastId)) {
       this.UPDATE_STREAM_SETTINGS({ broadcastId: '' });
     }
+    // They go when their user is back.
+    if (!this.account) this.madeForStart = [];
     const unused = this.newBroadcasts.of(this.account?.id);
     await this.undo(() => Promise.all([this.removeBroadcasts(unused), this.moveEventBack()]));
   }
@@ -435,7 +437,8 @@ export class YoutubeService
 
   protected override forgetAccount() {
     super.forgetAccount();
-    this.madeForStart = [];
+    // A stream that is starting goes on, and its user may be back before it is live.
+    if (!this.streamingService.isStreaming) this.madeForStart = [];
     this.movedEvent = undefined;
     this.SET_ENABLED_STATUS(true);
     this.forgetVerticalStream();
