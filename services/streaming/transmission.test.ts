@@ -47,6 +47,18 @@ test.each([
   expect(isDisplayAwake(outputs)).toBe(false);
 });
 
+test('a stream is recorded also when a slow disk still takes the end of the last recording', async () => {
+  const { streaming, settings, stream, recording, takeOrders } = await startOutputs();
+  settings.setSettingValue('General', 'RecordWhenStreaming', true);
+  recording('starting start stopping');
+  await streaming.toggleStreaming();
+  stream('starting start');
+  expect(takeOrders()).toEqual(['startStreaming']);
+  recording('stop');
+  await vi.advanceTimersByTimeAsync(0);
+  expect(takeOrders()).toEqual(['startRecording']);
+});
+
 test('it asks first, and starts once however often it is told to', async () => {
   const outputs = await startOutputs();
   const { streaming, stream, takeOrders, press, boxes } = outputs;

@@ -10,6 +10,8 @@ import { keepDisplayAwake } from 'shell/client/display-sleep';
 import { describeFailure } from 'util/requests';
 import { sleep } from 'util/time';
 import { v4 as uuid } from 'uuid';
+import { untilOffline } from './end-outputs';
+import { ERecordingState } from './records';
 import { canvases } from './routes';
 import { createStreamError } from './stream-error';
 import type { StreamInfoView } from './stream-info-view';
@@ -186,7 +188,7 @@ export class Transmission {
     if (this.outputs.isDual) await sleep(dualOutputPause);
     if (!this.isWanted) return live;
 
-    if (settings.recordWhenStreaming && !streaming.isRecording) streaming.toggleRecording();
+    if (settings.recordWhenStreaming) void this.recordAlong();
     if (
       settings.replayBufferWhileStreaming &&
       this.outputSettingsService.getSettings().replayBuffer.enabled
@@ -194,6 +196,16 @@ export class Transmission {
       streaming.startReplayBuffer();
     }
     return live;
+  }
+
+  private async recordAlong() {
+    const { state, recordingStatusChange } = this.streamingService;
+    // A slow disk can still have to take the end of the last recording.
+    if (state.recordingStatus === ERecordingState.Stopping) {
+      await untilOffline(recordingStatusChange);
+      if (!this.isWanted) return;
+    }
+    this.streamingService.startRecording();
   }
 
   /** Those to send. With none it throws, and an error says why. */
