@@ -1,6 +1,9 @@
-import { stat } from 'node:fs/promises';
+import { mkdirSync, rmSync, writeFileSync } from 'node:fs';
+import { open, stat } from 'node:fs/promises';
+import { join } from 'node:path';
+import { makeFolder } from 'test/helpers/folder';
 import { expect, onTestFinished, test, vi } from 'vitest';
-import { askDisk, isGone } from './ask-disk';
+import { askDisk, isGone, isPulledOut } from './ask-disk';
 import { sleep } from './time';
 
 vi.mock('node:fs/promises', { spy: true });
@@ -35,4 +38,20 @@ test('a file counts as gone only when its disk says so, not when the disk itself
   expect(await areGone()).toEqual([false, true, true, true]);
   vi.mocked(stat).mockRejectedValue(Object.assign(new Error(), { code: 'ENOTCONN' }));
   expect(await areGone()).toEqual([false, false, false, false]);
+});
+
+test('a disk counts as pulled out until it is mounted, also while its folder is there already', async () => {
+  const folder = join(makeFolder(), 'stick');
+  const file = join(folder, 'Recording.mp4');
+  expect(await isPulledOut(file)).toBe(true);
+  mkdirSync(folder);
+  expect(await isPulledOut(file)).toBe(true);
+  vi.mocked(open).mockRejectedValueOnce(Object.assign(new Error(), { code: 'EIO' }));
+  expect(await isPulledOut(file)).toBe(true);
+
+  writeFileSync(file, '');
+  expect(await isPulledOut(file)).toBe(false);
+  writeFileSync(join(folder, 'Another.mp4'), '');
+  rmSync(file);
+  expect(await isPulledOut(file)).toBe(false);
 });
