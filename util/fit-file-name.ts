@@ -1,7 +1,10 @@
 import { countBytes, cutText } from './cut-text';
 
-/** An encrypted home takes 143 bytes, where other disks take 255. Some of them are a write's, for "name.partial". */
-const mostBytes = 143 - '.partial'.length;
+/** What an encrypted home takes, where other disks take 255. */
+export const mostBytesAtHome = 143;
+
+/** Some of them are a write's, for "name.partial". */
+const mostBytes = mostBytesAtHome - '.partial'.length;
 
 /** For names that the user sees and can shorten: titles that differ only at their ends stay apart. */
 export const mostBytesElsewhere = 255;
