@@ -45,6 +45,7 @@ async function onWorkerStarted() {
 async function start() {
   forbidEvaluation();
   dropBrowserHabits();
+  dropStrayClicks();
   addThemes();
   startPageLog();
   getIpc().on('initFinished', onWorkerStarted);
@@ -53,7 +54,6 @@ async function start() {
   createRoot(document.getElementById('app')!).render(<WindowRoot />);
   if (getStartRecord().windowId !== 'main') return;
   getServiceInstance<ShortcutsService>('ShortcutsService').listen();
-  dropStrayClicks();
 }
 
 void start();
