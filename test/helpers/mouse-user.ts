@@ -19,8 +19,8 @@ export class MouseUser {
     this.screen = screenOf(display);
   }
 
-  /** Once it has come to rest. With a pause it is a double click, after which the user looks what it did. */
-  async click(control: Locator, pause?: number) {
+  /** Once it has come to rest. With a pause it is a double click or more, after which the user looks what it did. */
+  async click(control: Locator, pause?: number, times = 2) {
     const page = control.page();
     await control.click({ trial: true });
     // The trial has left a pointer of its own on the control.
@@ -33,7 +33,7 @@ export class MouseUser {
       await this.screen.xdotool('mousemove', x - 1, y, 'mousemove', x, y);
       return underPointer.count();
     });
-    const clicks = pause ? ['--repeat', 2, '--delay', pause] : [];
+    const clicks = pause ? ['--repeat', times, '--delay', pause] : [];
     await this.screen.xdotool('click', ...clicks, 1);
     if (pause) await sleep(doubleClickMs);
   }
