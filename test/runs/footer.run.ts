@@ -83,7 +83,17 @@ test('an empty scene goes live after a question, and a delay is counted down', a
   await box.getByRole('button', { name: 'Cancel' }).click();
   await button('End Stream').click();
   await button(/^Discard \ds$/).waitFor();
-  await reaches({ streamingStatus: 'offline' });
+  // An impatient click can come when the stream has just ended.
+  const isOpenToStrayClicks = await studio.evaluate(
+    'main',
+    `new Promise(resolve => {
+      const button = [...document.querySelectorAll('button')].find(b => b.textContent.startsWith('Discard'));
+      const onChange = () => button.textContent === 'Go Live' && resolve(!button.disabled);
+      new MutationObserver(onChange).observe(button, { characterData: true, childList: true, subtree: true });
+    })`,
+  );
+  expect(isOpenToStrayClicks).toBe(false);
+  await button('Go Live').click({ trial: true });
 });
 
 test('recording mode has no Go Live button, until the user asks for streaming', async () => {
