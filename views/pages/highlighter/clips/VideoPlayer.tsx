@@ -24,7 +24,10 @@ export function VideoPlayer({ className, ...video }: ComponentProps<'video'>) {
         {...video}
         onLoadStart={() => setBlind(false)}
         onLoadedData={event => setBlind(event.currentTarget.videoWidth === 0)}
-        onError={() => setBlind(true)}
+        onError={event => {
+          setBlind(true);
+          video.onError?.(event);
+        }}
       />
       {isBlind && (
         <p className={styles.notice} role="status">
