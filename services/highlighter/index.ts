@@ -84,6 +84,9 @@ export class HighlighterService extends PersistentStatefulService<HighlighterSta
   /** Ends the detectors and the cutting, for the end of the studio. */
   shutdown() {
     this.detection.abandonAll();
+    // No export outlasts it, whereas the files that were deleted meanwhile would.
+    this.SET_EXPORT_INFO({ exporting: false });
+    return this.library.finishDeletions();
   }
 
   addClips(clips: NewClip[], streamId: string | undefined, source: 'ReplayBuffer' | 'Manual') {
