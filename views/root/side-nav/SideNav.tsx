@@ -55,7 +55,8 @@ export default function SideNav({ locked = false }: { locked?: boolean }) {
           dismissableKey={EDismissable.LoginPrompt}
           title={$t('Login')}
           arrowPosition="bottom"
-          position={{ left: isOpen ? 210 : 60, bottom: 48 }}
+          // Flat, so that it stays below the tip on the scene collections.
+          position={{ left: isOpen ? 210 : 60, bottom: 48, width: 360 }}
         >
           {$t(
             'Gain access to additional features by logging in with your preferred streaming platform.',
