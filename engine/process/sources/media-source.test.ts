@@ -221,33 +221,36 @@ test('what is no film stays empty and says so once', async () => {
 });
 
 describe('a film covers the change of scenes', () => {
-  const lead = (path: string, run: number | null) =>
+  const lead = (path: string, run: number | null, changeMs: number) =>
     studio.put(20, {
       kind: 'transition',
       name: 'stinger',
       type: 'obs_stinger_transition',
-      settings: { path, transition_point: 250 },
+      settings: { path, transition_point: changeMs },
       shown: 6,
       towards: run === null ? null : { source: 7, durationMs: 100_000, run },
     });
-  async function follow(path: string, run: number) {
+  async function follow(path: string, run: number, changeMs = 250, look = (_seen: string) => {}) {
     studio.input(6, 'color_source', { color: 0xff0000ff, width: 320, height: 180 });
     studio.input(7, 'color_source', { color: 0xffff0000, width: 320, height: 180 });
-    lead(path, null);
+    lead(path, null, changeMs);
     studio.program(20);
     const next = await studio.watch();
     await next();
-    lead(path, run);
-    const seen = new Set<string>();
+    lead(path, run, changeMs);
+    const seen: string[] = [];
     const isStopped = () =>
       studio.reports.some(report => report.report === 'transition-stopped' && report.run === run);
     while (!isStopped()) {
       // Far from the corner: the film is smaller than the canvas.
       const [red, green, blue] = pixelAt(await next(), 300, 170);
-      seen.add(`${red > blue ? 'red' : 'blue'}${green > 100 ? ' and film' : ''}`);
+      const name = `${red > blue ? 'red' : 'blue'}${green > 100 ? ' and film' : ''}`;
+      if (name === seen.at(-1)) continue;
+      seen.push(name);
+      look(name);
     }
     studio.program(null);
-    return [...seen];
+    return seen;
   }
 
   test('and says how long it takes; each scene is heard as long as it is seen', async () => {
@@ -258,6 +261,21 @@ describe('a film covers the change of scenes', () => {
     const heard = studio.shares.filter(({ size }) => size > 0);
     const courses = heard.map(all => [6, 7].map(scene => all.get(scene)).join(' '));
     expect([...new Set(courses)]).toEqual(['1 0', '0 1']);
+  });
+
+  test('once, also when the film is held up on the way', async () => {
+    const long = join(folder, 'long.webm');
+    make('-f', 'lavfi', '-i', 'color=lime@0.5:s=320x180:r=10:d=3,format=yuva420p', long);
+    const signal = (name: NodeJS.Signals) => {
+      for (const id of children()) process.kill(Number(id), name);
+    };
+    // What has been read ahead ends long before the change.
+    const seen = await follow(long, 3, 2000, name => {
+      if (name === 'red and film') signal('SIGSTOP');
+      if (name === 'blue and film') signal('SIGCONT');
+    });
+    const scenes = seen.map(name => name.split(' ')[0]);
+    expect(scenes.indexOf('blue')).toBeGreaterThan(scenes.lastIndexOf('red'));
   });
 
   test('and a disk that gives no film holds up nobody', async () => {

@@ -18,6 +18,7 @@ export class StingerRun implements Run {
   private sink: SoundSink | null = null;
   private seconds = 0;
   private hasEnded = false;
+  private hasChanged = false;
   private readonly patience = startPatience(longestOpeningMs, () => {
     if (!this.movie?.position) this.end('It was not open in time');
   });
@@ -42,7 +43,9 @@ export class StingerRun implements Run {
     // 0 is the default, and would change the scenes before the film covers them.
     const changeMs =
       toNumber(this.settings.transition_point, 0, 120_000, 0) || (this.seconds * 1000) / 2;
-    return (this.movie?.position ?? 0) * 1000 >= changeMs && this.seconds > 0;
+    // A film that was held up goes on from an earlier moment. The old scene doesn't come back with it.
+    this.hasChanged ||= (this.movie?.position ?? 0) * 1000 >= changeMs && this.seconds > 0;
+    return this.hasChanged;
   }
 
   film(time: EngineTime): Film {
