@@ -67,7 +67,10 @@ function ConfirmButton() {
   );
 }
 
-/** It turns until the step under way has ended, which is the last one, unless the user thinks again. */
+/**
+ * It turns until the step under way has ended, which is the last one, unless the user thinks again.
+ * It keeps away from the place of "Confirm & Go Live", where an impatient click can still go.
+ */
 function CancelButton() {
   const [isPressed, setPressed] = useState(false);
   async function cancel() {
@@ -75,7 +78,7 @@ function CancelButton() {
     setPressed(await Services.StreamingService.actions.return.stopStreaming());
   }
   return (
-    <Button onClick={cancel} loading={isPressed}>
+    <Button className={styles.footerStart} onClick={cancel} loading={isPressed}>
       {$t('Cancel')}
     </Button>
   );
@@ -91,10 +94,10 @@ function ModalFooter() {
   return (
     <>
       {!promptApply && <RecordingSwitcher />}
+      {isGoingLive && <CancelButton />}
       <Button onClick={() => Services.WindowsService.actions.closeChildWindow()}>
         {$t('Close')}
       </Button>
-      {isGoingLive && <CancelButton />}
       {lifecycle === 'runChecklist' && hasFailed && !isGoingLive && (
         <Button onClick={() => prepopulate()} disabled={hasPendingChecks()}>
           {$t('Go back to settings')}
