@@ -119,9 +119,16 @@ test('a click on a name is no click on the icon that comes there', async () => {
   await playAnimations(0);
   await page.mouse.click(x + 4, y + 4);
   await playAnimations(1);
-  await session.detach();
   await selects('Back');
   expect(await readItem('Back')).toMatchObject({ visible: true });
+
+  await icon.click();
+  await playAnimations(0);
+  await icon.click();
+  // It stays under the pointer, where the next click may follow at once.
+  await sources.row('Back').getByRole('button', { name: 'Hide/Unhide', pressed: false }).waitFor();
+  await playAnimations(1);
+  await session.detach();
 });
 
 test('a row is dropped into a closed folder, which opens when the item is selected elsewhere', async () => {
