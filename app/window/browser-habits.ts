@@ -35,6 +35,24 @@ function stayOnPage() {
   for (const type of ['click', 'auxclick']) document.addEventListener(type, openLink);
 }
 
+/**
+ * The next space or Enter, meant for a chat or a game, would press a button again that the mouse has
+ * pressed, and a space would then scroll the list around it. Whoever came by keys stays there.
+ */
+export function releasePressedButtons() {
+  let hasReleased = false;
+  const release = () => {
+    const plainButton = 'button:not([role], [role=dialog] *)';
+    const button = document.activeElement?.closest<HTMLElement>(plainButton);
+    button?.blur();
+    hasReleased = !!button;
+  };
+  addEventListener('mouseup', release, true);
+  addEventListener('keydown', event => {
+    if (hasReleased && event.key === ' ' && event.target === document.body) event.preventDefault();
+  });
+}
+
 /** A window of the studio is no browser. What its views do with these events stays theirs. */
 export function dropBrowserHabits() {
   const prevent = (event: Event) => event.preventDefault();

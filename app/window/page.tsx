@@ -14,7 +14,7 @@ import { recordTrackedClicks } from 'services/usage-statistics/track-click';
 import { getIpc, getStartRecord } from 'shell/client/ipc';
 import { getThemeSheet } from 'styles/themes';
 import { WindowRoot } from 'views/windows/WindowRoot';
-import { dropBrowserHabits } from './browser-habits';
+import { dropBrowserHabits, releasePressedButtons } from './browser-habits';
 import { startPageLog } from './logging';
 import { dropStrayClicks } from './stray-clicks';
 
@@ -53,6 +53,7 @@ async function start() {
   recordTrackedClicks();
   createRoot(document.getElementById('app')!).render(<WindowRoot />);
   if (getStartRecord().windowId !== 'main') return;
+  releasePressedButtons();
   getServiceInstance<ShortcutsService>('ShortcutsService').listen();
 }
 

@@ -97,7 +97,11 @@ export function CollectionDropdown() {
         type="button"
         className={styles.title}
         aria-expanded={showDropdown}
-        onClick={() => setShowDropdown(!showDropdown)}
+        onClick={() => {
+          setShowDropdown(!showDropdown);
+          // After a click with the mouse too, Escape and the arrows are heard here.
+          if (!showDropdown) title.current?.focus();
+        }}
       >
         <i className={cx('icon-dropdown', styles.arrow)} aria-hidden />
         <span>{name}</span>
