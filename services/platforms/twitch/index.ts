@@ -401,7 +401,9 @@ export class TwitchService
       this.fail(
         known?.[1] ?? 'PLATFORM_REQUEST_FAILED',
         failure,
-        result ? `${result.status} ${result.error} ${result.message}` : 'Connection failed',
+        result
+          ? [result.status, result.error, result.message].filter(Boolean).join(' ')
+          : 'Connection failed',
       );
     }
   }

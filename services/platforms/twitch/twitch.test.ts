@@ -86,6 +86,11 @@ test('an update leaves out tags that are refused or not permitted, and fails for
     platform: 'twitch',
   });
   expect(twitch.state.settings.title).toBe('Again');
+
+  // The refusal to renew a login is the maker's, in another shape.
+  online.fail(/twitch\/refresh/, { status: 401, message: 'Log in again' });
+  online.expireTokens('twitch');
+  await expect(twitch.fetchStreamKey()).rejects.toMatchObject({ details: 'Log in again' });
 });
 
 test('the check at the login, permissions, categories and chat', async () => {
