@@ -215,11 +215,11 @@ export class GuestCamService extends StatefulService<GuestCamState> {
     this.socket?.tellRoom('guestStatus', { streamId, visible });
   }
 
-  /** With `kick` the room drops the guest, and that stream is never let in again. */
+  /** With `kick` the host's room drops the guest, and that stream is never let in again. */
   async disconnectGuest(streamId: string, kick = false) {
     const wasHostThere = this.isHostThere;
     if (this.views.getGuestByStreamId(streamId)) {
-      if (kick) {
+      if (kick && this.isHost) {
         this.socket?.tellRoom('kick', { streamId });
         this.disconnectedStreamIds.add(streamId);
       }
@@ -266,7 +266,7 @@ export class GuestCamService extends StatefulService<GuestCamState> {
 
   /** Ends the room and all sending. Whoever comes by a link meets nobody until the user starts again. */
   async stop() {
-    if (!this.state.joinAsGuestHash) {
+    if (this.isHost) {
       // Or they would stay on camera with each other, and with whoever has the link.
       for (const { remoteProducer } of this.state.guests) {
         this.socket?.tellRoom('kick', { streamId: remoteProducer.streamId });
@@ -475,6 +475,11 @@ export class GuestCamService extends StatefulService<GuestCamState> {
   private moveCameraFilter(sourceId: string, kind: TrackKind) {
     const streamId = this.producer?.cameraStreamId;
     if (streamId) this.producer?.setStreamSource(sourceId, streamId, kind);
+  }
+
+  /** Who stays in the room is up to its host, and not to another guest. */
+  private get isHost() {
+    return this.state.joinAsGuestHash === null;
   }
 
   private get isVisiting() {
