@@ -95,6 +95,8 @@ test('a dialog opens where it was told, and at home while that place does not an
 test('the user chooses files, cancels, and loses open dialogs with their asker or the program', async () => {
   const display: PrivateDisplay = await startDisplay();
   vi.stubEnv('DISPLAY', display.name);
+  // As in a session without a language.
+  vi.stubEnv('LC_ALL', 'POSIX');
   const tool = (...args: string[]) =>
     execFileSync('xdotool', args, { env: display.environment, encoding: 'utf8' });
   const waitForDialog = async (title: string) => {
@@ -102,19 +104,19 @@ test('the user chooses files, cancels, and loses open dialogs with their asker o
     await sleep(500);
   };
   await mkdir(join(folder, 'clips'));
-  await writeFile(join(folder, 'clips/a|b.MP4'), '');
+  await writeFile(join(folder, 'clips/ä|ب.MP4'), '');
   const programs = new SystemPrograms(log);
   log.mockClear();
 
   const chosen = programs.chooseFiles({
     kind: 'file',
     title: 'Choose a clip',
-    defaultPath: join(folder, 'clips/a|b.MP4'),
+    defaultPath: join(folder, 'clips/ä|ب.MP4'),
     filters: [{ name: 'Videos', extensions: ['mp4'] }],
   });
   await waitForDialog('Choose a clip');
   tool('key', 'Return');
-  expect(await chosen).toEqual([join(folder, 'clips/a|b.MP4')]);
+  expect(await chosen).toEqual([join(folder, 'clips/ä|ب.MP4')]);
 
   const cancelled = programs.chooseFiles({ kind: 'save', title: 'Export' });
   // The second half of a double click.

@@ -1,4 +1,5 @@
 import { spawn } from 'node:child_process';
+import { dialogEnvironment } from 'util/dialog-environment';
 
 export interface ErrorBox {
   title: string;
@@ -10,6 +11,7 @@ export function showErrorBox(title: string, text: string): Promise<void> {
   if (!process.env.DISPLAY && !process.env.WAYLAND_DISPLAY) return Promise.resolve();
   const box = spawn('zenity', ['--error', '--no-markup', `--title=${title}`, `--text=${text}`], {
     stdio: 'ignore',
+    env: dialogEnvironment(),
   });
   const close = () => box.kill();
   process.once('exit', close);
