@@ -41,7 +41,8 @@ test('collections are made, copied, renamed, found, opened and deleted in their 
   await act('Racing', 'Duplicate');
   await act('Copy of Racing', 'Rename');
   await dialog.type('Enter a Scene Collection Name', 'Podcast\n');
-  await row('Podcast').waitFor();
+  // Whoever uses the keyboard goes on from there.
+  await dialog.button('Rename', row('Podcast')).and(page.locator(':focus')).waitFor();
   await dialog.type('Search Scene Collections', 'podcst');
   await listed().toEqual(['Podcast']);
   await row('Podcast').getByText('Podcast').dblclick();
