@@ -3,6 +3,7 @@ import { useState } from 'react';
 import { $t } from 'services/i18n';
 import { useStoreState } from 'views/hooks/use-store-state';
 import { AutoProgressBar } from 'views/shared/AutoProgressBar';
+import { useFocusBack } from 'views/shared/modals/use-focus-inside';
 import { withinPage } from 'views/shared/modals/within-page';
 import { useController } from 'views/store';
 import { GetQMID } from '../highlighter/publish/GetQMID';
@@ -10,19 +11,22 @@ import styles from './RecordingHistory.module.css';
 import { RecordingHistoryCtx } from './recording-history-controller';
 
 /** Covers the page only. One with `onCancel` has a close button. */
-const Panel = (props: ModalProps) => (
-  <Modal
-    open
-    centered
-    footer={null}
-    closable={Boolean(props.onCancel)}
-    mask={{ closable: false }}
-    getContainer={false}
-    style={{ maxWidth: 'calc(100% - 32px)' }}
-    styles={withinPage}
-    {...props}
-  />
-);
+function Panel(props: ModalProps) {
+  useFocusBack();
+  return (
+    <Modal
+      open
+      centered
+      footer={null}
+      closable={Boolean(props.onCancel)}
+      mask={{ closable: false }}
+      getContainer={false}
+      style={{ maxWidth: 'calc(100% - 32px)' }}
+      styles={withinPage}
+      {...props}
+    />
+  );
+}
 
 /** The progress of an upload. The storage reports none before its first part has arrived. */
 export function ExportModal() {

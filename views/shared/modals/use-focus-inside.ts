@@ -1,11 +1,23 @@
 import { useEffect, useRef, useState } from 'react';
 
 /**
- * For a dialog that is there only while it is open. The element with this reference gets the focus;
- * who had it before gets it back at the end.
+ * For a dialog that is there only while it is open: who had the focus before gets it back at the end.
+ * Whoever has gone on elsewhere in the meantime, as during an upload, stays there.
  */
-export function useFocusInside<T extends HTMLElement>() {
+export function useFocusBack() {
   const [before] = useState(document.activeElement);
+  useEffect(
+    () => () => {
+      const isLost = document.activeElement === document.body;
+      if (isLost && before instanceof HTMLElement) before.focus({ preventScroll: true });
+    },
+    [before],
+  );
+}
+
+/** The same, and the element with this reference gets the focus. */
+export function useFocusInside<T extends HTMLElement>() {
+  useFocusBack();
   const first = useRef<T>(null);
   useEffect(() => {
     let timer: ReturnType<typeof setTimeout>;
@@ -15,10 +27,7 @@ export function useFocusInside<T extends HTMLElement>() {
       else timer = setTimeout(focusWhenShown);
     };
     focusWhenShown();
-    return () => {
-      clearTimeout(timer);
-      if (before instanceof HTMLElement) before.focus();
-    };
-  }, [before]);
+    return () => clearTimeout(timer);
+  }, []);
   return first;
 }
