@@ -33,6 +33,8 @@ function TimeField({ value, onChange, onRead, ...props }: TimeFieldProps) {
 
   return (
     <TimePicker
+      // The picker would go on calling a time invalid that only we could read.
+      aria-invalid={false}
       {...props}
       ref={picker}
       value={value}
