@@ -30,6 +30,12 @@ export class FirstSteps {
       .waitFor({ timeout: 50_000 });
   }
 
+  /** A screen reader says it, and goes on from there. */
+  says(title: string) {
+    const step = this.page.getByRole('group', { name: title, exact: true });
+    return step.and(this.page.locator(':focus')).waitFor();
+  }
+
   /** Without the mouse: Tab until it has the focus, then Enter. */
   async press(name: string) {
     const button = this.button(name);
