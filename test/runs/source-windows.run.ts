@@ -253,6 +253,8 @@ test('a connection makes a switch slide; an undone type gets its properties back
   await settings.getByText('Right', { exact: true }).waitFor();
   await dialog.type('Duration', '12000');
   await dialog.button('Done', settings).click();
+  // Whoever uses the keyboard goes on from there.
+  await dialog.button('Add Transition').and(dialog.page.locator(':focus')).waitFor();
 
   await dialog.page.getByRole('tab', { name: 'Connections' }).click();
   await dialog.button('Add Connection').click();

@@ -1,7 +1,8 @@
-import { Alert, Modal, type ModalProps } from 'antd';
+import { Alert, type ModalProps } from 'antd';
 import type { CSSProperties, RefObject } from 'react';
 import { useStoreState } from 'views/hooks/use-store-state';
 import { Services } from 'views/services';
+import { OpenModal } from 'views/shared/modals/OpenModal';
 import { withinPage } from 'views/shared/modals/within-page';
 import { isUploading } from './publish/uploads';
 
@@ -18,8 +19,7 @@ interface ModalFrameProps extends Pick<ModalProps, 'width' | 'style' | 'onCancel
 export function ModalFrame({ children, page, boxStyle, ...modal }: ModalFrameProps) {
   const error = useStoreState(() => Services.HighlighterService.views.error);
   return (
-    <Modal
-      open
+    <OpenModal
       centered
       closable={false}
       keyboard={false}
@@ -39,7 +39,7 @@ export function ModalFrame({ children, page, boxStyle, ...modal }: ModalFramePro
         />
       )}
       {children}
-    </Modal>
+    </OpenModal>
   );
 }
 

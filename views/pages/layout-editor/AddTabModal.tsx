@@ -1,7 +1,7 @@
-import { Modal } from 'antd';
 import { useState } from 'react';
 import { $t } from 'services/i18n';
 import { CardInput, Form, TextInput } from 'views/shared/inputs';
+import { OpenModal } from 'views/shared/modals/OpenModal';
 import { withinPage } from 'views/shared/modals/within-page';
 import styles from './LayoutEditor.module.css';
 import { useLayoutEditor } from './use-layout-editor';
@@ -35,8 +35,7 @@ export function AddTabModal() {
   }
 
   return (
-    <Modal
-      open
+    <OpenModal
       centered
       className={styles.addTab}
       width={390}
@@ -68,6 +67,6 @@ export function AddTabModal() {
           onChange={setName}
         />
       </Form>
-    </Modal>
+    </OpenModal>
   );
 }

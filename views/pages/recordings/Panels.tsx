@@ -1,9 +1,9 @@
-import { Button, Flex, Modal, type ModalProps } from 'antd';
+import { Button, Flex, type ModalProps } from 'antd';
 import { useState } from 'react';
 import { $t } from 'services/i18n';
 import { useStoreState } from 'views/hooks/use-store-state';
 import { AutoProgressBar } from 'views/shared/AutoProgressBar';
-import { useFocusBack } from 'views/shared/modals/use-focus-inside';
+import { OpenModal } from 'views/shared/modals/OpenModal';
 import { withinPage } from 'views/shared/modals/within-page';
 import { useController } from 'views/store';
 import { GetQMID } from '../highlighter/publish/GetQMID';
@@ -11,22 +11,18 @@ import styles from './RecordingHistory.module.css';
 import { RecordingHistoryCtx } from './recording-history-controller';
 
 /** Covers the page only. One with `onCancel` has a close button. */
-function Panel(props: ModalProps) {
-  useFocusBack();
-  return (
-    <Modal
-      open
-      centered
-      footer={null}
-      closable={Boolean(props.onCancel)}
-      mask={{ closable: false }}
-      getContainer={false}
-      style={{ maxWidth: 'calc(100% - 32px)' }}
-      styles={withinPage}
-      {...props}
-    />
-  );
-}
+const Panel = (props: ModalProps) => (
+  <OpenModal
+    centered
+    footer={null}
+    closable={Boolean(props.onCancel)}
+    mask={{ closable: false }}
+    getContainer={false}
+    style={{ maxWidth: 'calc(100% - 32px)' }}
+    styles={withinPage}
+    {...props}
+  />
+);
 
 /** The progress of an upload. The storage reports none before its first part has arrived. */
 export function ExportModal() {

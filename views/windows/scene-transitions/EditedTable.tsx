@@ -1,7 +1,8 @@
-import { Button, Flex, Modal, Table, type TableColumnType } from 'antd';
+import { Button, Flex, Table, type TableColumnType } from 'antd';
 import { type ReactNode, useState } from 'react';
 import { $t } from 'services/i18n';
 import { IconButton } from 'views/shared/IconButton';
+import { OpenModal } from 'views/shared/modals/OpenModal';
 import { Scrollable } from 'views/shared/Scrollable';
 
 interface EditedTableProps<Row> {
@@ -57,8 +58,7 @@ export function EditedTable<Row extends { id: string }>(props: EditedTableProps<
         />
       </Scrollable>
       {inspected && (
-        <Modal
-          open
+        <OpenModal
           centered
           width={600}
           title={texts.settings}
@@ -71,7 +71,7 @@ export function EditedTable<Row extends { id: string }>(props: EditedTableProps<
           onCancel={close}
         >
           {props.renderSettings(inspected)}
-        </Modal>
+        </OpenModal>
       )}
     </Flex>
   );
