@@ -62,12 +62,13 @@ export class OutputStatesView<State> extends ViewHandler<State> {
     return this.isStreaming;
   }
 
+  /** A recording has one of the canvases. */
   get isHorizontalRecording() {
-    return this.isRecording;
+    return this.isRecording && this.streamingState.recordedCanvas === 'horizontal';
   }
 
   get isVerticalRecording() {
-    return this.isRecording;
+    return this.isRecording && this.streamingState.recordedCanvas === 'vertical';
   }
 
   get delayEnabled() {

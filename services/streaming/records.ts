@@ -1,5 +1,6 @@
 import type { PlatformName } from 'services/platforms/platform-names';
 import type { GoLiveSettingsRecord } from 'services/settings/streaming/records';
+import type { CanvasDisplay } from 'services/video/canvas-display';
 import type { StreamErrorRecord } from './stream-error';
 
 export enum EStreamingState {
@@ -59,6 +60,8 @@ export interface StreamingServiceState {
   streamingStatusTime: string;
   recordingStatus: ERecordingState;
   recordingStatusTime: string;
+  /** Of the recording that runs, or of the last one. */
+  recordedCanvas: CanvasDisplay;
   replayBufferStatus: EReplayBufferState;
   replayBufferStatusTime: string;
   /** Items can be shown in the stream only, or in the recording only. */
@@ -99,6 +102,7 @@ export function createInitialState(): StreamingServiceState {
     streamingStatusTime: now,
     recordingStatus: ERecordingState.Offline,
     recordingStatusTime: now,
+    recordedCanvas: 'horizontal',
     replayBufferStatus: EReplayBufferState.Offline,
     replayBufferStatusTime: now,
     selectiveRecording: false,

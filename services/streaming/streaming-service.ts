@@ -19,6 +19,7 @@ import type { GoLiveSettingsRecord, StreamSettingsService } from 'services/setti
 import type { SignalsService } from 'services/signals-manager';
 import type { UsageStatisticsService } from 'services/usage-statistics';
 import type { UserService } from 'services/user';
+import type { CanvasDisplay } from 'services/video/canvas-display';
 import type { WindowsService } from 'services/windows';
 import { describeFailure } from 'util/requests';
 import { settlesWithin, sleep } from 'util/time';
@@ -508,6 +509,11 @@ export class StreamingService extends StatefulService<StreamingServiceState> {
   SET_RECORDING_STATUS(status: ERecordingState, time: string) {
     this.state.recordingStatus = status;
     this.state.recordingStatusTime = time;
+  }
+
+  @mutation()
+  SET_RECORDED_CANVAS(canvas: CanvasDisplay) {
+    this.state.recordedCanvas = canvas;
   }
 
   @mutation()

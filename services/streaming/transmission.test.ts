@@ -261,15 +261,23 @@ test('in dual output a failure stops both streams, and leaves nothing for the ne
   expect(takeOrders()).toEqual(['startStreaming horizontal', 'startStreaming vertical']);
 });
 
-test('the recording is the vertical one, also when the engine is slow to answer', async () => {
-  const { streaming, settings, dualOutput, obs, videoSettings } = await startDualOutput();
-  settings.setSettingValue('General', 'RecordWhenStreaming', true);
-  dualOutput.setRecording(['vertical']);
-  void streaming.finishStartStreaming();
-  await vi.advanceTimersByTimeAsync(1000);
-  const { vertical } = videoSettings.contexts;
-  expect(vi.mocked(obs.NodeObs.OBS_service_startRecording).mock.calls).toEqual([[vertical]]);
-});
+test.each([false, true])(
+  'an engine slow to answer records the canvas of the first start; before the stream: %s',
+  async isBefore => {
+    const { streaming, settings, dualOutput, obs, videoSettings, recording } =
+      await startDualOutput();
+    settings.setSettingValue('General', 'RecordWhenStreaming', true);
+    dualOutput.setRecording(['vertical']);
+    if (isBefore) streaming.startRecording();
+    void streaming.finishStartStreaming();
+    await vi.advanceTimersByTimeAsync(1000);
+    const [first] = vi.mocked(obs.NodeObs.OBS_service_startRecording).mock.calls;
+    expect(first).toEqual(isBefore ? [] : [videoSettings.contexts.vertical]);
+    recording('starting start');
+    expect(streaming.views.isHorizontalRecording).toBe(isBefore);
+    expect(streaming.views.isVerticalRecording).toBe(!isBefore);
+  },
+);
 
 test('dual output with nowhere to send one canvas opens the Go Live window once', async () => {
   const { streaming, streamSettings, notifications, ...outputs } = await startDualOutput();
