@@ -94,7 +94,7 @@ test('the recording has the guest’s colour and tone after "Show on Stream", an
     await sleep(2000);
     await soon(() => speakers.samples().length).toBeGreaterThan(48_000);
     expect(speakers.samples().every(sample => sample === 0)).toBe(true);
-    await hostWindow.button('Show on Stream').click();
+    await hostWindow.button('Show on Stream').dblclick({ delay: 200 });
     await preview.shows(640, 360, [...guestColour]);
     await soon(() => speakers.level(tone)).toBeGreaterThan(0.1);
     await sleep(2000);
