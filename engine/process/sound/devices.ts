@@ -1,8 +1,9 @@
 import type { DeviceList } from 'engine/protocol';
 import { askProgram } from 'util/ask-program';
+import { isDeepEqual } from 'util/deep-equal';
 import { followServer, readServerDevices, type ServerDevices } from './sound-server';
 
-/** After a look that failed. */
+/** After a look that failed, or that found something new. */
 const againAfterMs = 1000;
 
 type DeviceKind = 'input' | 'output';
@@ -110,13 +111,16 @@ export class AudioDevices {
 
   private async read() {
     const server = await readServerDevices();
-    clearTimeout(this.nextLook);
     const isThere = this.isServerThere ?? this.server !== null;
-    if (server === 'busy' || (!server && isThere)) {
-      // Its devices go on meanwhile.
+    const hasFailed = server === 'busy' || (!server && isThere);
+    // PipeWire chooses its default a moment after a device has come, and doesn't always tell.
+    // Looks in between, at what it does tell of the device, can find nothing new.
+    if (hasFailed || !isDeepEqual(server, this.server)) {
+      clearTimeout(this.nextLook);
       this.nextLook = setTimeout(() => this.refresh(), againAfterMs).unref();
-      return;
     }
+    // Its devices go on meanwhile.
+    if (hasFailed) return;
     this.cards = server ? [] : await readCards();
     this.server = server;
     this.onRead();
