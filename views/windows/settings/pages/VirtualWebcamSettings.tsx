@@ -80,7 +80,9 @@ function StartStop() {
     ? $t('Virtual webcam is <status>Running</status>')
     : $t('Virtual webcam is <status>Offline</status>');
 
-  function toggle() {
+  function toggle({ detail }: { detail: number }) {
+    // The second half of a double click would undo the first one.
+    if (detail > 1) return;
     if (running) return VirtualWebcamService.actions.stop();
     confirmChoice();
     VirtualWebcamService.actions.start();
