@@ -6,6 +6,7 @@ import { ENotificationType } from 'services/notifications/records';
 import { getPlatformService, type PlatformName, platformLabels } from 'services/platforms';
 import type { StreamErrorRecord } from 'services/streaming/stream-error';
 import { openExternal } from 'shell/client/external';
+import { mayLoseChanges } from 'views/root/close-window';
 import { Services } from 'views/services';
 import { Translate } from 'views/shared/Translate';
 import { useGoLiveSettings } from './go-live-settings-module';
@@ -42,9 +43,10 @@ export function RemergeError({ platform }: PlatformProps) {
   const isPrimary = settings.isPrimaryPlatform(platform);
   const names = { platform: settings.getPlatformDisplayName(platform) };
 
-  function unlink() {
+  async function unlink() {
     if (platform === 'tiktok') openExternal(getPlatformService(platform).mergeUrl);
     else if (isPrimary) {
+      if (!(await mayLoseChanges())) return;
       closeWindow();
       Services.UserService.actions.showLogin();
     } else navigatePlatformMerge(platform);
