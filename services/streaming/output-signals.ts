@@ -78,7 +78,6 @@ export class OutputSignals {
       case EStreamingState.Live:
         if (this.hasBeenLive) return this.setStreamingStatus(status);
         this.hasBeenLive = true;
-        transmission.onLive();
         this.setStreamingStatus(status, time);
         this.notices.onLive();
         return this.statistics.sendStart(info.code);
