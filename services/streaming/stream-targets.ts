@@ -58,10 +58,6 @@ export class StreamTargets {
     this.relayed = { routes: describeRoutes(routes), targets };
   }
 
-  forgetRelay() {
-    this.relayed = undefined;
-  }
-
   /** Points the engine at the relay, or at the one destination that gets the canvas straight. */
   write(routes: Routes) {
     for (const canvas of canvases) {
