@@ -60,9 +60,7 @@ export default function StartStreamingButton({ disabled = false }: { disabled?: 
   const leadsToChecklist = isGoingLive && !isCounting;
   const hasJustEnded = useHasJustEnded(status);
 
-  function onClick({ detail }: { detail: number }) {
-    // The second half of a double click would end what the first one has begun.
-    if (detail > 1) return;
+  function onClick() {
     // That of a start whose window was closed, or never opened.
     if (leadsToChecklist) StreamingService.actions.showGoLiveWindow();
     else void startOrEndStream();
@@ -74,6 +72,7 @@ export default function StartStreamingButton({ disabled = false }: { disabled?: 
       style={{ minWidth: 130 }}
       className={cx({ 'button--soft-warning': status !== EStreamingState.Offline })}
       disabled={disabled || hasJustEnded || (isChanging && seconds === 0)}
+      data-once
       onClick={onClick}
     >
       <span>
