@@ -218,6 +218,10 @@ test('a key runs nothing while it is bound, works beside the open page, and surv
   await eventually(async () => expect(await call('AudioService', isMuted)).toBe(true));
   await call('AudioService', isMuted.replace('.muted', '.setMuted(false)'));
 
+  // Of its two keys a slow double click removes one.
+  const group = page.getByRole('group', { name: 'Mute', exact: true });
+  await new MouseUser(studio, display).click(button(group, 'Remove this binding').first(), 350);
+
   // The rows are built anew for a search.
   await page.getByRole('textbox', { name: 'Search' }).fill('Mute');
   await field('Start Recording').waitFor({ state: 'hidden' });
