@@ -54,6 +54,11 @@ export interface StreamSettingsState {
   /** The target comes from the linked platforms. Counts only while a user is logged in. */
   protectedModeEnabled: boolean;
   protectedModeMigrationRequired: boolean;
+  /**
+   * From the first login on, but for the time without an account: the engine's targets can hold keys of one. Earlier
+   * versions didn't store it.
+   */
+  hasAccountKeys: boolean;
   title: string;
   description: string;
   warnNoVideoSources: boolean;
