@@ -328,10 +328,16 @@ export interface ChangeBatch {
   madeAt: number;
 }
 
+/** The default one is what the choice "default" stands for. */
+interface SoundDevice {
+  id: string;
+  description: string;
+  isDefault?: boolean;
+}
+
 export interface DeviceList {
-  inputAudio: { id: string; description: string }[];
-  /** The default one is what the choice "default" stands for. */
-  outputAudio: { id: string; description: string; isDefault?: boolean }[];
+  inputAudio: SoundDevice[];
+  outputAudio: SoundDevice[];
   video: CameraRecord[];
   screens: PlacedDevice[];
 }

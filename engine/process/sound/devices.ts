@@ -49,14 +49,16 @@ export class AudioDevices {
   ) {}
 
   get lists(): AudioDeviceLists {
-    const sources = this.server?.sources ?? [];
+    const { sources = [], defaultSource, defaultSink } = this.server ?? {};
     const test = Object.keys(this.testDevices).map(id => ({ id, description: id }));
-    const microphones = sources.flatMap(({ name, description, monitorOf }) =>
-      monitorOf ? [] : { id: name, description },
-    );
+    const microphones = sources.flatMap(({ name, description, monitorOf }): Listed[] => {
+      if (monitorOf) return [];
+      const isDefault = name === defaultSource && { isDefault: true };
+      return [{ id: name, description, ...isDefault }];
+    });
     const sinks = sources.flatMap(({ description, monitorOf }): Listed[] => {
       if (!monitorOf) return [];
-      const isDefault = monitorOf === this.server?.defaultSink && { isDefault: true };
+      const isDefault = monitorOf === defaultSink && { isDefault: true };
       return [
         { id: monitorOf, description: description.replace(/^Monitor of /, ''), ...isDefault },
       ];
