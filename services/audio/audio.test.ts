@@ -205,7 +205,7 @@ test.each([
     muted: true,
     other: -65_535,
     levels: times(50, -20),
-    warnings: [YouAreMuted, NoSignalFromAudioInput],
+    warnings: [NoSignalFromAudioInput],
   },
   {
     name: 'no signal',
