@@ -34,6 +34,8 @@ export interface DualOutputState {
   recording: CanvasDisplay[];
   /** The user has hidden the vertical canvas; until they show it, or switch dual output on. */
   isVerticalHidden: boolean;
+  /** The vertical items that were hidden without their partners, once both are hidden. */
+  hiddenAlone: string[];
   /** A scene or a collection is being prepared; its canvases stay hidden so long. */
   isLoading: boolean;
 }
@@ -56,6 +58,7 @@ export class DualOutputService extends PersistentStatefulService<DualOutputState
     },
     recording: ['horizontal'],
     isVerticalHidden: false,
+    hiddenAlone: [],
     isLoading: false,
   };
 
@@ -145,6 +148,15 @@ export class DualOutputService extends PersistentStatefulService<DualOutputState
     this.SET_SHOW_DUAL_OUTPUT(status);
     this.selectionService.views.globalSelection.filterDualOutputNodes();
     this.videoSettingsService.noteDualOutput();
+  }
+
+  /** While the vertical canvas isn't in use, its items are shown with their partners, but for those hidden alone. */
+  noteHidden({ alone = [], along = [] }: { alone?: string[]; along?: string[] }) {
+    const { hiddenAlone } = this.state;
+    const isNew = alone.some(id => !hiddenAlone.includes(id));
+    if (!isNew && !along.some(id => hiddenAlone.includes(id))) return;
+    const ids = new Set([...hiddenAlone, ...alone]);
+    this.SET_HIDDEN_ALONE([...ids].filter(id => !along.includes(id)));
   }
 
   convertSingleOutputToDualOutputCollection() {
@@ -350,6 +362,11 @@ export class DualOutputService extends PersistentStatefulService<DualOutputState
   @mutation()
   private SET_SHOW_DUAL_OUTPUT(status?: boolean) {
     this.state.dualOutputMode = status ?? !this.state.dualOutputMode;
+  }
+
+  @mutation()
+  private SET_HIDDEN_ALONE(itemIds: string[]) {
+    this.state.hiddenAlone = itemIds;
   }
 
   @mutation()

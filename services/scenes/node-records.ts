@@ -1,4 +1,5 @@
 import { getServiceInstance } from 'services/core';
+import type { DualOutputService } from 'services/dual-output';
 import type { SceneCollectionsService } from 'services/scene-collections';
 import type { CanvasDisplay } from 'services/video/canvas-display';
 import type { VideoSettingsService } from 'services/video-settings';
@@ -47,6 +48,9 @@ export function recordNodes(nodes: SceneNode[]): NodeRecord[] {
 /** Records of nodes that are the same but for their ids. Folders hold the copies of what they held. */
 export function copyRecords(records: NodeRecord[]): NodeRecord[] {
   const ids = new Map(records.map(({ id }) => [id, uuid()]));
+  const dualOutput = getServiceInstance<DualOutputService>('DualOutputService');
+  // What stays hidden when its partner is shown does so in the copy, too.
+  dualOutput.noteHidden({ alone: dualOutput.state.hiddenAlone.flatMap(id => ids.get(id) ?? []) });
   return records.map(record => ({
     ...record,
     id: ids.get(record.id)!,
