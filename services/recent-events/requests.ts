@@ -1,7 +1,8 @@
 import { getServiceInstance } from 'services/core';
 import { toMakerRequest } from 'services/platforms/account-requests';
+import { fetchAnswer } from 'services/platforms/answers';
 import type { UserService } from 'services/user';
-import { jfetch, sendChange } from 'util/requests';
+import { sendChange } from 'util/requests';
 
 /** For the account that is logged in now, whenever it is sent. */
 export function prepare(method: string, endpoint: string, body?: object) {
@@ -16,7 +17,7 @@ export function prepare(method: string, endpoint: string, body?: object) {
     return request;
   };
   return {
-    fetch: async <Answer>() => jfetch<Answer>(...requireLogin()),
+    fetch: async <Answer>() => fetchAnswer<Answer>(...requireLogin()),
     send: async () => sendChange(...requireLogin()),
   };
 }
