@@ -30,7 +30,7 @@ function DropArea({ path, onChoose }: { path?: string; onChoose: (path?: string)
   const [isDraggedOver, setDraggedOver] = useState(false);
   async function onDrop(event: DragEvent) {
     setDraggedOver(false);
-    const dropped = (await takeDroppedVideos(event)).at(-1);
+    const [dropped] = await takeDroppedVideos(event);
     if (dropped) onChoose(dropped);
   }
   const browse = async () => onChoose((await importStreamFromDevice())[0] ?? path);
