@@ -5,10 +5,11 @@ import { join } from 'node:path';
 import { makeFolder } from 'test/helpers/folder';
 import { afterEach, expect, test, vi } from 'vitest';
 import { type DownloadProgress, downloadChecked, downloadFile, getChecksum } from './download';
-import { fitFileName } from './fit-file-name';
+import { fitFileName, mostBytesElsewhere } from './fit-file-name';
 import { lazyModule } from './lazy-module';
 import { Mutex } from './mutex';
 import { pmap } from './pmap';
+import { replaceFile } from './replace-file';
 import { camelize, describeFailure, handleErrors, handleResponse, jfetch } from './requests';
 import { suggestName } from './suggest-name';
 import { sleep } from './time';
@@ -47,6 +48,12 @@ test.each([
     expect(fitFileName(start, ending)).toBe(expected + (ending ?? ''));
   },
 );
+
+test('a file is written whose name is the longest that a disk takes', async () => {
+  const file = join(makeFolder(), fitFileName('長'.repeat(90), '.edl', mostBytesElsewhere));
+  await replaceFile(file, 'Markers');
+  expect(await readFile(file, 'utf8')).toBe('Markers');
+});
 
 test('a mutex hands itself on in order, also after a failure', async () => {
   const mutex = new Mutex();

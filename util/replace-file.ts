@@ -1,4 +1,6 @@
 import { open, realpath, rename, rm, stat } from 'node:fs/promises';
+import { basename, dirname, join } from 'node:path';
+import { fitFileName, mostBytesElsewhere } from './fit-file-name';
 
 /**
  * Writes beside the file and then renames, so that it is either the old one or whole. (The package
@@ -8,7 +10,9 @@ import { open, realpath, rename, rm, stat } from 'node:fs/promises';
 export async function replaceFile(path: string, content: string | Uint8Array, mode?: number) {
   const target = await realpath(path).catch(() => path);
   const old = await stat(target).catch(() => null);
-  const partial = `${target}.partial`;
+  // A user can give it the longest name that a disk takes.
+  const partialName = fitFileName(basename(target), '.partial', mostBytesElsewhere);
+  const partial = join(dirname(target), partialName);
   try {
     const file = await open(partial, 'w', old?.mode ?? mode);
     try {
