@@ -49,7 +49,7 @@ export class StreamTargets {
 
   /** As the next stream begins with them. To an own server only Twitch's title goes along. */
   remember(settings: GoLiveSettingsRecord) {
-    const { platforms, ...others } = structuredClone(settings);
+    const { platforms, commonEdits: _, ...others } = structuredClone(settings);
     const { hasOwnTarget } = this.streamSettingsService.views;
     this.streamSettingsService.setGoLiveSettings(hasOwnTarget ? others : { ...others, platforms });
   }
