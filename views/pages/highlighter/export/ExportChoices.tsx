@@ -62,7 +62,7 @@ export function QualityChoice({ streamId }: { streamId?: string }) {
         showsDetails
         options={exportPresets.map(({ name, fps, resolution }) => ({
           value: name,
-          label: name,
+          label: $t(name),
           details: name === customName ? [] : [`${fps}fps`, `${resolution}p`],
         }))}
         onChange={choose}
