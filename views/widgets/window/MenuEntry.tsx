@@ -21,6 +21,7 @@ export function MenuEntry({ tab, title, before, children }: MenuEntryProps) {
       <button
         type="button"
         className={styles.title}
+        title={title}
         aria-current={isSelected}
         onClick={() => onMenuClickHandler({ key: tab })}
       >
