@@ -1,3 +1,4 @@
+import { $t } from 'services/i18n';
 import { createSwitchField } from 'services/settings/form-fields';
 import type { ObsFormSection } from 'services/settings/form-sections';
 
@@ -25,10 +26,10 @@ export const toFormData = ({ namedPipe, websockets }: TcpServerSettings): ApiSet
     nameSubCategory: 'Named Pipe',
     codeSubCategory: 'namedPipe',
     parameters: [
-      createSwitchField('enabled', 'Enabled', namedPipe.enabled),
+      createSwitchField('enabled', $t('Enabled'), namedPipe.enabled),
       {
         name: 'pipeName',
-        description: 'Pipe Name',
+        description: $t('Pipe Name'),
         type: 'OBS_PROPERTY_TEXT',
         value: namedPipe.pipeName,
         enabled: namedPipe.enabled,
@@ -40,14 +41,14 @@ export const toFormData = ({ namedPipe, websockets }: TcpServerSettings): ApiSet
     nameSubCategory: 'Websockets',
     codeSubCategory: 'websockets',
     parameters: [
-      createSwitchField('enabled', 'Enabled', websockets.enabled),
+      createSwitchField('enabled', $t('Enabled'), websockets.enabled),
       {
-        ...createSwitchField('allowRemote', 'Allow Remote Connections', websockets.allowRemote),
+        ...createSwitchField('allowRemote', $t('Allow Remote Connections'), websockets.allowRemote),
         enabled: websockets.enabled,
       },
       {
         name: 'port',
-        description: 'Port',
+        description: $t('Port'),
         type: 'OBS_PROPERTY_INT',
         value: websockets.port,
         minVal: 0,

@@ -59,6 +59,17 @@ async function start() {
 const create = (id: number, name: string) => requestLine(id, 'ScenesService', 'createScene', name);
 const closes = (client: ApiClient) => eventually(() => expect(client.isClosed).toBe(true));
 
+test('the form of its settings speaks the language of the user', async () => {
+  const { server } = await start();
+  const { translator } = await import('services/i18n/translator');
+  const texts = { Enabled: 'Aktiviert', 'Pipe Name': 'Name der Pipe', Port: 'Anschluss' };
+  translator.setDictionary('de-DE', { ...texts, 'Allow Remote Connections': 'Von außen' });
+  translator.locale = 'de-DE';
+  const rows = server.getApiSettingsFormData().flatMap(({ parameters }) => parameters);
+  const labels = rows.map(({ description }) => description).join(', ');
+  expect(labels).toBe('Aktiviert, Name der Pipe, Aktiviert, Von außen, Anschluss');
+});
+
 test('every request is answered in its order, also to a client that has sent its last', async () => {
   const { connect, sceneNames } = await start();
   const client = await connect();

@@ -1,5 +1,5 @@
 import { type ComponentType, useRef } from 'react';
-import { $t, $translateIfExist } from 'services/i18n';
+import { $t } from 'services/i18n';
 import type { ObsFormField, ObsFormFieldType, ObsFormValue } from 'services/settings/form-fields';
 import { Form } from 'views/shared/inputs';
 import type { FormProps } from 'views/shared/inputs/Form';
@@ -47,7 +47,7 @@ function ObsInput({ value: row, onChange, extraProps }: ObsInputProps) {
   if (!Row) return <div style={{ color: 'var(--red)' }}>Unknown input type {row.type}</div>;
   const inputProps = {
     name: row.name,
-    label: $translateIfExist(row.description),
+    label: row.description,
     value: row.value,
     disabled: !row.enabled,
     uncontrolled: false,

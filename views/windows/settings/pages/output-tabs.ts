@@ -1,4 +1,4 @@
-import { $translateIfExist } from 'services/i18n';
+import { $translateIfExistWithCheck } from 'services/i18n';
 import type { ObsFormSection } from 'services/settings/form-sections';
 import { hasMatch } from '../search/page-text';
 
@@ -20,13 +20,16 @@ export const listTabs = (sections: ObsFormSection[]) =>
 
 /** The tab that shows a searched text: the current one, unless only another has it. */
 export function findTab(sections: ObsFormSection[], searched: string, current: string): string {
+  // The rows' have been translated already.
   const getNames = ({ nameSubCategory, parameters }: ObsFormSection) => [
     nameSubCategory,
     ...parameters.filter(row => row.visible).map(row => row.description),
   ];
   const tabs = sections
     .filter(getTab)
-    .filter(section => getNames(section).some(name => hasMatch($translateIfExist(name), searched)))
+    .filter(section =>
+      getNames(section).some(name => hasMatch($translateIfExistWithCheck(name), searched)),
+    )
     .map(getTab);
   return tabs.includes(current) ? current : (tabs[0] ?? current);
 }
