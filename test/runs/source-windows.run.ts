@@ -189,10 +189,10 @@ test('filters are ordered by mouse and by keys, and removed', async () => {
   await mouse.move(x + 50, y + height / 2);
   await mouse.down();
   await mouse.move(x + 50, y - height / 2, { steps: 8 });
-  await tells('moved over droppable area Chroma Key');
+  await tells('Place 1 of 2');
   await mouse.up();
   await poll(listFilters).toEqual(['Color Correction', 'Chroma Key']);
-  await tells('dropped');
+  await tells('Dropped');
 
   await dialog.button('Color Correction').focus();
   await dialog.button('Move Color Correction').press('Space');
@@ -200,7 +200,7 @@ test('filters are ordered by mouse and by keys, and removed', async () => {
   await poll(async () => {
     await keyboard.press('ArrowDown');
     return dialog.page.getByRole('status').textContent();
-  }).toContain('moved over droppable area Chroma Key');
+  }).toContain('Place 2 of 2');
   await keyboard.press('Space');
   await poll(listFilters).toEqual(['Chroma Key', 'Color Correction']);
 
