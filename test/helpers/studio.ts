@@ -64,6 +64,7 @@ export class RunningStudio {
         ...noHosts,
         ...environment,
         LC_ALL: locale,
+        LANGUAGE: '',
         // Also under the scripts, it never reaches the key ring of whoever runs it.
         DBUS_SESSION_BUS_ADDRESS: options.sessionBus ?? 'disabled:',
         BUILD_MODE: options.isRelease ? undefined : 'test',
