@@ -22,7 +22,7 @@ import { Shutdown } from './shutdown';
 import type { SingleInstance } from './single-instance';
 import { startAgain } from './start-again';
 import { StoredData } from './stored-data';
-import { systemLocale } from './system-locale';
+import { systemLocale, systemLocales } from './system-locale';
 import { placeOf, WindowStateKeeper } from './window-state';
 import { Windows } from './windows';
 
@@ -107,6 +107,7 @@ export class Studio {
       pagesFolder: join(bundles.folder, 'pages'),
       profileFolder: join(folders.userData, 'browser'),
       browserFlags: this.browserFlags(),
+      language: systemLocales(process.env)[0],
       logsRequests: process.argv.includes('--network-logging'),
       startRecord: url => this.startRecord(url.searchParams.get('windowId') ?? ''),
       handle: (from, channel, args) => this.hub.handleWindow(from, channel, args),
