@@ -1,7 +1,7 @@
-import Fuse from 'fuse.js';
 import type { PlatformName } from 'services/platforms/platform-names';
 import { SourceDisplayData, type SourceDisplayEntry } from 'services/sources';
 import { WidgetDisplayData, type WidgetDisplayInfo, WidgetType } from 'services/widgets';
+import { findSimilar } from 'views/shared/find-similar';
 
 /** Something that can be added to a scene, as its tile and the side panel present it. */
 export interface Candidate extends Omit<SourceDisplayEntry, 'group' | 'icon'> {
@@ -51,21 +51,14 @@ export function offerWidgets(primary: PlatformName | undefined, linked: string[]
   return [...widgets, { ...SourceDisplayData().tallyline, key: 'tallyline', group: 'essential' }];
 }
 
-const searchOptions = {
-  threshold: 0.3,
-  // Or only the first words of a description would count.
-  ignoreLocation: true,
-  keys: [
-    { name: 'key', weight: 1 },
-    { name: 'name', weight: 0.8 },
-    { name: 'otherNames', weight: 0.8 },
-    { name: 'shortDesc', weight: 0.5 },
-    { name: 'description', weight: 0.2 },
-  ],
-};
+const searchedKeys = [
+  { name: 'key', weight: 1 },
+  { name: 'name', weight: 0.8 },
+  { name: 'otherNames', weight: 0.8 },
+  { name: 'shortDesc', weight: 0.5 },
+  { name: 'description', weight: 0.2 },
+];
 
 /** The best match first. */
-export function search(candidates: Candidate[], text: string): Candidate[] {
-  if (!text) return candidates;
-  return new Fuse(candidates, searchOptions).search(text).map(({ item }) => item);
-}
+export const search = (candidates: Candidate[], text: string): Candidate[] =>
+  text ? findSimilar(candidates, text, searchedKeys) : candidates;

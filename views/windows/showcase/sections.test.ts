@@ -80,7 +80,9 @@ test.each([
   expect(sections.findBest({ sources, widgets, apps: [app] }, 'all', text)?.name).toBe(name);
 });
 
-test('the search finds late words and forgives a slip; it leaves apps to their tab', () => {
+test('the search finds late words, forgives slips and missing accents, and leaves apps to their tab', () => {
+  const tipGoal = { key: 'TipGoal', name: 'Bağış hedefi', description: '' };
+  expect(catalogue.search([app, tipGoal], 'bagis')).toEqual([tipGoal]);
   const offer = { apps: [app] };
   expect(show('all', offer, 'monitor')).toEqual({
     'Capture Sources': 'Display Capture, Screen Capture',

@@ -1,3 +1,5 @@
+import { toPlain } from 'util/plain-text';
+
 /** What the user has entered or chosen is no text of the page: it may be a key or a password. */
 const fieldValues = 'textarea, .ant-select, .cm-editor';
 
@@ -29,14 +31,26 @@ export function readPageText(page: Element): PageText {
   return { text, nodes };
 }
 
-/** Where the text has what is searched for, in whatever case. */
+const byLetter = new Intl.Segmenter('en');
+
+/** Where the text has what is searched for, whatever its capitals and accents. */
 export function findMatches(text: string, searched: string): { start: number; end: number }[] {
-  if (!searched) return [];
-  const literal = new RegExp(searched.replace(/[\\^$.*+?()[\]{}|]/g, '\\$&'), 'giu');
-  return [...text.matchAll(literal)].map(match => ({
-    start: match.index,
-    end: match.index + match[0].length,
-  }));
+  const wanted = toPlain(searched);
+  if (!wanted) return [];
+  // Where each plain letter stands in the text: "é" may have been two there, and "…" has become three.
+  const places: { start: number; end: number }[] = [];
+  let plain = '';
+  for (const { segment, index } of byLetter.segment(text)) {
+    plain += toPlain(segment);
+    const place = { start: index, end: index + segment.length };
+    while (places.length < plain.length) places.push(place);
+  }
+  const found = [];
+  for (let at = plain.indexOf(wanted); at >= 0; at = plain.indexOf(wanted, at + wanted.length)) {
+    found.push({ start: places[at].start, end: places[at + wanted.length - 1].end });
+  }
+  return found;
 }
 
-export const hasMatch = (text: string, searched: string) => findMatches(text, searched).length > 0;
+export const hasMatch = (text: string, searched: string) =>
+  !!searched && toPlain(text).includes(toPlain(searched));
