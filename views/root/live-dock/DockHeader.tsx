@@ -35,7 +35,7 @@ export function DockHeader() {
       </div>
       <button type="button" className={cx('link', styles.viewers)} onClick={dock.toggleViewerCount}>
         <i className={hideViewerCount ? 'icon-hide' : 'icon-view'} aria-hidden />
-        {hideViewerCount ? $t('Viewers Hidden') : `${viewers} ${$t('viewers')}`}
+        {hideViewerCount ? $t('Viewers Hidden') : $t('%{viewers} viewers', { viewers })}
       </button>
     </div>
   );
