@@ -219,14 +219,15 @@ export class EditMenu extends Menu {
     const { state, actions } = Services.EditorCommandsService;
     const [undo, redo] = [state.undoMetadata.at(-1), state.redoMetadata.at(-1)];
     this.separate();
-    this.add($t('Undo %{action}', { action: undo?.description ?? '' }), () => actions.undo(), {
-      enabled: undo !== undefined,
-      accelerator: 'CommandOrControl+Z',
-    });
-    this.add($t('Redo %{action}', { action: redo?.description ?? '' }), () => actions.redo(), {
-      enabled: redo !== undefined,
-      accelerator: 'CommandOrControl+Y',
-    });
+    const undoTitle = $t('Undo %{action}', { action: undo?.description ?? '' });
+    const redoTitle = $t('Redo %{action}', { action: redo?.description ?? '' });
+    this.addStep(undoTitle, undo !== undefined, () => actions.undo(), 'CommandOrControl+Z');
+    this.addStep(redoTitle, redo !== undefined, () => actions.redo(), 'CommandOrControl+Y');
+  }
+
+  private addStep(title: string, enabled: boolean, click: () => void, accelerator: string) {
+    // Many languages set the action apart with a colon, which would stand at the end without one.
+    this.add(enabled ? title : title.replace(/\s*[:：]\s*$/, ''), click, { enabled, accelerator });
   }
 
   private addMixerEntries({ sourceId }: Source) {
