@@ -75,7 +75,7 @@ const useIsVertical = () => useFormContext()?.layout === 'vertical';
 export const ObsButtonInput = ({ row, inputProps }: RowProps<boolean>) => (
   <InputWrapper nolabel={useIsVertical()}>
     <Button
-      className={styles.button}
+      className="wrapping-button"
       data-name={row.name}
       disabled={inputProps.disabled}
       onClick={() => inputProps.onChange(true)}

@@ -52,6 +52,7 @@ export function GoalBlock({ metadata, blank, describe, startText, endText }: Goa
         </dl>
         <Button
           danger
+          className="wrapping-button"
           disabled={isBusy}
           onClick={() => run(() => getService().actions.return.resetGoal())}
         >
@@ -71,7 +72,7 @@ export function GoalBlock({ metadata, blank, describe, startText, endText }: Goa
           onChange={value => setDraft(last => ({ ...last, [name]: value }))}
         />
       ))}
-      <Button type="primary" disabled={isBusy} onClick={start}>
+      <Button type="primary" className="wrapping-button" disabled={isBusy} onClick={start}>
         {startText}
       </Button>
     </>
