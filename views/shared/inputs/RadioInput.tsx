@@ -74,7 +74,7 @@ export const RadioInput = InputComponent(<T extends string | number>(props: Radi
         {buttons || icons ? (
           radios
         ) : (
-          <Flex vertical={direction === 'vertical'} gap={gapsize}>
+          <Flex vertical={direction === 'vertical'} wrap={direction === 'horizontal'} gap={gapsize}>
             {radios}
           </Flex>
         )}
