@@ -50,7 +50,7 @@ export const WidgetDisplayData = (
     group: 'goals',
   },
   [WidgetType.FollowerGoal]: {
-    name: platform === 'youtube' ? $t('Subscription Goal') : $t('Follower Goal'),
+    name: platform === 'youtube' ? $t('youtubeSubscriptionGoal') : $t('Follower Goal'),
     description: $t('Set a follower goal for your viewers to help you reach.'),
     demoFilename: 'source-follower-goal.png',
     demoVideo: false,

@@ -77,7 +77,7 @@ export class StreamBossService extends BaseGoalService {
       youtube: {
         sub_multiplier: $t('Damage Per Membership'),
         superchat_multiplier: $t('Damage Per Superchat Dollar'),
-        follow_multiplier: $t('Damage Per Subscriber'),
+        follow_multiplier: $t('youtubeDamagePerSubscriber'),
       },
       trovo: { ...subscriber, ...follower },
     };
