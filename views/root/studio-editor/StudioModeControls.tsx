@@ -9,7 +9,7 @@ export function StudioModeControls({ isStacked }: { isStacked: boolean }) {
   const label = cx(styles.title, styles.studioModeLabel);
   return (
     <div className={styles.bar}>
-      <span className={label}>{$t('Edit')}</span>
+      <span className={label}>{$t('studioModeEdit')}</span>
       <Button onClick={() => Services.TransitionsService.actions.executeStudioModeTransition()}>
         {$t('Transition')}
         <i className={isStacked ? 'fas fa-arrow-down' : 'fas fa-arrow-right'} aria-hidden />
