@@ -38,7 +38,14 @@ export function TransitionTable() {
       rows={transitions}
       texts={{ add: $t('Add Transition'), settings: $t('Transition Settings') }}
       columns={[
-        { title: $t('Default'), width: 90, align: 'center', render: renderDefault },
+        {
+          title: $t('Default'),
+          width: 90,
+          align: 'center',
+          // All of the width, for words such as "Alapértelmezett".
+          onHeaderCell: () => ({ style: { paddingInline: 0 } }),
+          render: renderDefault,
+        },
         { title: $t('Name'), dataIndex: 'name', ellipsis: true },
         {
           title: $t('Transition Type'),
