@@ -25,7 +25,7 @@ export function MenuEntry({ tab, title, before, children }: MenuEntryProps) {
         aria-current={isSelected}
         onClick={() => onMenuClickHandler({ key: tab })}
       >
-        {title}
+        <span className="two-lines">{title}</span>
       </button>
       {children}
     </div>

@@ -91,7 +91,7 @@ function KindEntry({ kind, name }: { kind: string; name: string }) {
           onClick={() => selectAlertType(kind)}
         >
           <i className={isSelected ? 'icon-subtract' : 'icon-add'} aria-hidden />
-          {name}
+          <span className="two-lines">{name}</span>
         </button>
         <Switch
           size="small"
