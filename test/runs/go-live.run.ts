@@ -108,6 +108,15 @@ test('eight platforms and a custom destination go live with what was entered onc
   // A platform that was switched on a moment ago has its form checked too.
   await toggleAndConfirm('Instagram');
   await sees('Invalid settings. Please check the form');
+  const isInTheWay = await studio.evaluate(
+    'child',
+    `(async message => {
+      await Promise.all(message.getAnimations().map(({ finished }) => finished));
+      const { x, y, width, height } = message.getBoundingClientRect();
+      return message.contains(document.elementFromPoint(x + width / 2, y + height / 2));
+    })(document.querySelector('.ant-message-notice'))`,
+  );
+  expect(isInTheWay).toBe(false);
   const { server, key } = online.ingests.handOut('instagram');
   await dialog.field('Instagram Stream URL').fill(server);
   await dialog.field('Instagram Stream Key').fill(key);
