@@ -8,10 +8,10 @@ const sources = import.meta.glob<string>(
   { eager: true, query: '?raw', import: 'default' },
 );
 
-const dictionaries = import.meta.glob<Record<string, string>>('./en-US/*.json', {
-  eager: true,
-  import: 'default',
-});
+/** Of all languages, by paths such as "./de-DE/app.json". */
+const dictionaries = Object.entries(
+  import.meta.glob<Record<string, string>>('./*/*.json', { eager: true, import: 'default' }),
+);
 
 function findFault({ key, values }: AskedText): string | null {
   if (!Object.hasOwn(fallbackDictionary, key)) return `no dictionary has ${JSON.stringify(key)}`;
@@ -42,12 +42,35 @@ test('every text that the sources ask for is in an English dictionary, and gets 
   expect(faults).toEqual([]);
 });
 
-test('a text that several dictionaries have is the same in each', () => {
-  const faults = Object.entries(dictionaries).flatMap(([file, texts]) =>
-    Object.keys(texts)
-      .filter(key => fallbackDictionary[key] !== texts[key])
-      .map(key => `${file}: ${key}`),
+test('a text that several files of a language have is the same in each', () => {
+  const known = new Map<string, { path: string; text: string }>();
+  const faults = dictionaries.flatMap(([path, texts]) =>
+    Object.entries(texts).flatMap(([key, text]) => {
+      const id = `${path.split('/')[1]} ${key}`;
+      const first = known.get(id) ?? { path, text };
+      known.set(id, first);
+      if (text === first.text) return [];
+      return `${path}: "${key}" is "${text}", but "${first.text}" in ${first.path}`;
+    }),
   );
+  expect(faults).toEqual([]);
+});
+
+const findMarks = (text: string) =>
+  (text.match(/%\{\w+\}|<\/?[a-z][^>]*>/gi) ?? []).sort().join(' ');
+
+test('a translation belongs to an English text, and has its placeholders and tags', () => {
+  const english = new Map(dictionaries.filter(([path]) => path.startsWith('./en-US/')));
+  const faults = dictionaries.flatMap(([path, texts]) => {
+    const originals = english.get(path.replace(/^\.\/[^/]+/, './en-US'));
+    if (!originals) return `${path}: there is no English file of that name`;
+    return Object.entries(texts).flatMap(([key, text]) => {
+      if (!Object.hasOwn(originals, key)) return `${path}: "${key}" is not in the English file`;
+      const marks = findMarks(originals[key]);
+      if (findMarks(text) === marks) return [];
+      return `${path}: "${key}" needs ${marks || 'no marks'}, but is "${text}"`;
+    });
+  });
   expect(faults).toEqual([]);
 });
 
