@@ -16,7 +16,7 @@ import {
 } from 'test/helpers/engine';
 import { makeFlashFilm } from 'test/helpers/flash-film';
 import { makeFolder } from 'test/helpers/folder';
-import { endingWithUs, endProcess } from 'test/helpers/processes';
+import { endingWithUs } from 'test/helpers/processes';
 import { ProgramWindow } from 'test/helpers/program-window';
 import { SoundServer } from 'test/helpers/sound-server';
 import { RtmpServer } from 'test/stand-ins/rtmp-server';
@@ -197,7 +197,8 @@ test("a film on the screen is in step with the desktop's sound", async () => {
   const player = spawn('setpriv', endingWithUs('ffplay', '-fs', '-loop', '0', film), {
     stdio: 'ignore',
   });
-  onTestFinished(() => endProcess(player));
+  // Asked to end, it can hang in its sound.
+  onTestFinished(() => void player.kill('SIGKILL'));
   const screen = InputFactory.create('screen_capture', 'screen', {
     capture_source_list: 'monitor:0',
   });
