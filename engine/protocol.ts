@@ -328,16 +328,10 @@ export interface ChangeBatch {
   madeAt: number;
 }
 
-/** The default one is what the choice "default" stands for. */
-interface SoundDevice {
-  id: string;
-  description: string;
-  isDefault?: boolean;
-}
-
 export interface DeviceList {
-  inputAudio: SoundDevice[];
-  outputAudio: SoundDevice[];
+  inputAudio: { id: string; description: string }[];
+  /** The default one is what the choice "default" stands for. */
+  outputAudio: { id: string; description: string; isDefault?: boolean }[];
   video: CameraRecord[];
   screens: PlacedDevice[];
 }

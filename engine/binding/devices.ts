@@ -8,7 +8,7 @@ export interface Device {
   description: string;
   /** Of a camera: what settings may call it as well. */
   otherNames?: string[];
-  /** Of a sound device: "default" stands for it. */
+  /** Of a device that plays: "default" stands for it. */
   isDefault?: boolean;
 }
 

@@ -49,16 +49,14 @@ export class AudioDevices {
   ) {}
 
   get lists(): AudioDeviceLists {
-    const { sources = [], defaultSource, defaultSink } = this.server ?? {};
+    const sources = this.server?.sources ?? [];
     const test = Object.keys(this.testDevices).map(id => ({ id, description: id }));
-    const microphones = sources.flatMap(({ name, description, monitorOf }): Listed[] => {
-      if (monitorOf) return [];
-      const isDefault = name === defaultSource && { isDefault: true };
-      return [{ id: name, description, ...isDefault }];
-    });
+    const microphones = sources.flatMap(({ name, description, monitorOf }) =>
+      monitorOf ? [] : { id: name, description },
+    );
     const sinks = sources.flatMap(({ description, monitorOf }): Listed[] => {
       if (!monitorOf) return [];
-      const isDefault = monitorOf === defaultSink && { isDefault: true };
+      const isDefault = monitorOf === this.server?.defaultSink && { isDefault: true };
       return [
         { id: monitorOf, description: description.replace(/^Monitor of /, ''), ...isDefault },
       ];
