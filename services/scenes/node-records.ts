@@ -16,6 +16,8 @@ interface NodePlace {
   display: CanvasDisplay;
   /** Of a horizontal node that has a vertical one. */
   partnerId?: string;
+  /** See `DualOutputState`. */
+  isHiddenAlone: boolean;
 }
 
 interface FolderRecord extends NodePlace {
@@ -32,13 +34,16 @@ interface ItemRecord extends NodePlace {
 export type NodeRecord = FolderRecord | ItemRecord;
 
 const getCollections = () => getServiceInstance<SceneCollectionsService>('SceneCollectionsService');
+const getDualOutput = () => getServiceInstance<DualOutputService>('DualOutputService');
 
 /** Top first, as the nodes. */
 export function recordNodes(nodes: SceneNode[]): NodeRecord[] {
   const { sceneNodeMaps } = getCollections();
+  const { hiddenAlone } = getDualOutput().state;
   return nodes.map(node => {
     const { id, parentId, display, name } = node;
-    const place = { id, parentId, display, partnerId: sceneNodeMaps?.[node.sceneId]?.[id] };
+    const partnerId = sceneNodeMaps?.[node.sceneId]?.[id];
+    const place = { id, parentId, display, partnerId, isHiddenAlone: hiddenAlone.includes(id) };
     if (isFolder(node)) return { ...place, name };
     const { display: _display, output: _output, ...settings } = node.getSettings();
     return { ...place, sourceId: node.sourceId, settings, box: node.awaitedBox };
@@ -48,9 +53,9 @@ export function recordNodes(nodes: SceneNode[]): NodeRecord[] {
 /** Records of nodes that are the same but for their ids. Folders hold the copies of what they held. */
 export function copyRecords(records: NodeRecord[]): NodeRecord[] {
   const ids = new Map(records.map(({ id }) => [id, uuid()]));
-  const dualOutput = getServiceInstance<DualOutputService>('DualOutputService');
-  // What stays hidden when its partner is shown does so in the copy, too.
-  dualOutput.noteHidden({ alone: dualOutput.state.hiddenAlone.flatMap(id => ids.get(id) ?? []) });
+  // What stays hidden when its partner is shown does so in the copy, too, also in another collection.
+  const alone = records.filter(({ isHiddenAlone }) => isHiddenAlone);
+  getDualOutput().noteHidden({ alone: alone.map(({ id }) => ids.get(id)!) });
   return records.map(record => ({
     ...record,
     id: ids.get(record.id)!,
