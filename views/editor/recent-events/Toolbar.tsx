@@ -33,7 +33,7 @@ export function Toolbar() {
       {feed.spinWheelExists && (
         <IconButton
           icon="fas fa-chart-pie"
-          title={$t('Spin Wheel')}
+          title={$t('spinTheWheel')}
           disabled={disabled}
           onClick={() => Services.SpinWheelService.actions.spinWheel()}
         />
