@@ -67,7 +67,7 @@ function PerformanceNotifications() {
 export default function AdvancedStatistics() {
   return (
     <ModalLayout hideFooter scrollable snapToWindowEdge>
-      <h2>Status</h2>
+      <h2>{$t('Status')}</h2>
       <Status />
       <h2>{$t('Live Stats')}</h2>
       <p>{$t('Click on a stat to add it to your footer')}</p>

@@ -44,7 +44,7 @@ function RemoveStream({ streamId, close }: ContentProps) {
       <Flex justify="end" gap={8} style={{ marginTop: 16 }}>
         <Button onClick={close}>{$t('Cancel')}</Button>
         <Button type="primary" danger onClick={remove}>
-          Delete
+          {$t('Delete')}
         </Button>
       </Flex>
     </>

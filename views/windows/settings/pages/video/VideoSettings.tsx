@@ -35,7 +35,7 @@ function setShowDualOutput(turnsOn: boolean) {
   const { DualOutputService, StreamingService } = Services;
   if (turnsOn && StreamingService.state.selectiveRecording) {
     void showMessageBox({
-      title: 'Vertical Display Disabled',
+      title: $t('Vertical Display Disabled'),
       message: $t(
         'Dual Output can’t be displayed - Selective Recording only works with horizontal sources and disables editing the vertical output scene. Please disable selective recording from Sources to set up Dual Output.',
       ),
