@@ -402,7 +402,9 @@ export class SourcesService extends StatefulService<SourcesState> {
     const removed = source.getModel();
     const { sourceId: id, channel } = removed;
     if (channel) {
-      this.formerDevices.set(channel, recordSource(source));
+      // Another program's music would come back in place of a microphone.
+      const isDevice = source.getPropertiesFormData().some(({ name }) => name === 'device_id');
+      if (isDevice) this.formerDevices.set(channel, recordSource(source));
       obs.Global.setOutputSource(channel, null);
     }
     source.getObsInput().release();
