@@ -10,9 +10,12 @@ export function noteSource(source: Source): () => void {
   const { sourceId, channel } = source;
   const record = recordSource(source);
   return () => {
-    const { views } = getServiceInstance<SourcesService>('SourcesService');
+    const { formerDevices, views } = getServiceInstance<SourcesService>('SourcesService');
     if (views.getSource(sourceId)) return;
     const isReplaced = channel && views.getSourceByChannel(channel);
-    restoreSources([isReplaced ? { ...record, channel: undefined } : record]);
+    // A device that was chosen again since can have been muted.
+    const isSilent = [...formerDevices.values()].some(({ id, muted }) => id === sourceId && muted);
+    const muted = record.muted || isSilent;
+    restoreSources([{ ...record, muted, channel: isReplaced ? undefined : channel }]);
   };
 }
