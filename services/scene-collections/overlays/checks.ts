@@ -1,5 +1,6 @@
 import { isFolder } from 'services/scenes/records';
 import { isRecord } from 'util/records';
+import type { SceneNodeMaps } from '../manifest';
 import { isId } from '../nodes/is-id';
 import { SceneSourceNode } from './scene-source-node';
 import { SlotsNode, type SlotsRecord } from './slots';
@@ -33,6 +34,17 @@ export const areNodeMaps = (maps: unknown) =>
     const ids = Object.values(map);
     return ids.every(isId) && new Set(ids).size === ids.length;
   });
+
+/** Takes out the pairs of which their scene has neither node: the studio would remember all of them. */
+export function dropForeignPairs(maps: SceneNodeMaps, scenes: StoredScene[]) {
+  const slotsByScene = new Map(scenes.map(({ sceneId, slots }) => [sceneId, slots.data.items]));
+  for (const [sceneId, map] of Object.entries(maps)) {
+    const ids = new Set(slotsByScene.get(sceneId)?.map(record => record?.id));
+    for (const [id, partnerId] of Object.entries(map)) {
+      if (!ids.has(id) && !ids.has(partnerId)) delete map[id];
+    }
+  }
+}
 
 /** Each would be loaded, and drawn for each frame. */
 export function areTooMany(scenes: StoredScene[]): boolean {

@@ -264,6 +264,23 @@ test('the pairs of two canvases come back with one source each', async () => {
   ).toEqual(['vertical', 'horizontal'].map(display => [display, films[0].sourceId, display]));
 });
 
+test('of the hidden items that an overlay names, only its own are remembered', async () => {
+  const logo = slot('Logo', node('ImageNode', { filename: 'own.png' }));
+  const scene = { name: 'Own', sceneId: 'own', slots: node('SlotsNode', { items: [logo] }) };
+  const sceneNodeMaps = {
+    own: { Logo: 'vertical', foreign: 'unknown' },
+    elsewhere: { Logo: 'of no scene' },
+  };
+  const hiddenAlone = ['nobody', 'foreign', 'unknown', 'of no scene', 'vertical'];
+  const path = await forge('hidden.overlay', [], {
+    scenes: node('ScenesNode', { items: [scene] }),
+    nodeMap: node('NodeMapNode', { sceneNodeMaps, hiddenAlone }),
+  });
+  await studio.collections.loadOverlay(path, 'Hidden');
+  const { state } = studio.getService<DualOutputService>('DualOutputService');
+  expect(state.hiddenAlone).toEqual(['vertical']);
+});
+
 test('a song that is shown twice ducks under the film beside it and under the microphone', async () => {
   const { scenes, sources, filters, getService } = studio;
   const [film, song] = ['Film', 'Song'].map(name =>

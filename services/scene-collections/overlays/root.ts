@@ -8,7 +8,7 @@ import { v4 as uuid } from 'uuid';
 import { ArrayNode, Node, type NodeTable, parse, saved } from '../nodes/node';
 import { NodeMapNode } from '../nodes/node-map';
 import type { AssetsContext, SavedAssets } from './assets';
-import { areNodeMaps, areScenes, areTooMany, type StoredScene } from './checks';
+import { areNodeMaps, areScenes, areTooMany, dropForeignPairs, type StoredScene } from './checks';
 import { GameCaptureNode, IconLibraryNode, ImageNode, VideoNode } from './file-nodes';
 import { SceneSourceNode } from './scene-source-node';
 import { SlotsNode } from './slots';
@@ -143,5 +143,6 @@ export function parseOverlay(text: string): OverlayRootNode {
     throw new Error($t('The file holds no overlay.'));
   }
   if (areTooMany(scenes.data.items)) throw new Error($t('The overlay is too large.'));
+  dropForeignPairs(sceneNodeMaps ?? {}, scenes.data.items);
   return root as OverlayRootNode;
 }
